@@ -39,6 +39,18 @@ test('Imports point one way', () => {
   expect(wrong).toEqual([]);
 });
 
+test('What is known of orders and positions stands below whoever shows or changes them', () => {
+  const above = /^src\/Trading\/(order|books|positions)\//;
+  const wrong = paths
+    .filter((path) => path.startsWith('src/Trading/known/'))
+    .flatMap((path) =>
+      importsOf(path)
+        .filter((other) => above.test(other))
+        .map((other) => `${path} -> ${other}`),
+    );
+  expect(wrong).toEqual([]);
+});
+
 test('Only the content services know who delivers content', () => {
   const folder = 'src/Services/content/';
   const ownPaths = paths.filter((path) => path.startsWith(folder));

@@ -5,6 +5,17 @@ import { type CallTerms, callService, type ServiceOutcome } from '../Common/serv
 import { eachAnswer, FindValue } from './fields';
 import { ProcessIndexInfoResponse } from './indices';
 import { answerMarketStatus } from './marketStatusMessages';
+import {
+  DEPTH,
+  GAINERS_ANSWERED,
+  INDEX_VALUE,
+  LAST_PRICE,
+  LOGGED_ON,
+  MARKET_STATUS,
+  MOST_ACTIVE_ANSWERED,
+  ORDER_ANSWERED,
+  QUOTE,
+} from './messageCodes';
 import { ProcessMASResponse, ProcessTGLResponse, type ScripTexts } from './movers';
 import { HandleOrderResponse, lastLoginNotice } from './notifications';
 import { CreateOrderEntryRequest, CreatePositionConvRequest } from './orderMessage';
@@ -24,25 +35,22 @@ import { ResponseStore } from './responseStore';
 import { WorkerHelper } from './workerHelper';
 
 /** Prices of scrips and indices, and the depth. */
-const LIVE_ANSWERS: readonly string[] = ['209', '348', '222', '128'];
-const ORDER_ANSWERED = '121';
-const GAINERS_ANSWERED = '161';
-const MOST_ACTIVE_ANSWERED = '162';
+const LIVE_ANSWERS: readonly string[] = [QUOTE, LAST_PRICE, INDEX_VALUE, DEPTH];
 
 // biome-ignore lint/suspicious/noExplicitAny: each answer names the request that it belongs to
 type Answer = (reply: string, texts: ScripTexts, request?: any) => void;
 
 const ANSWERS: Record<string, Answer | undefined> = {
-  '209': eachOn('MTLRES', ProcessMultiTouchLineResponse),
-  '348': eachOn('MTLRES', ProcessLTPMultiTouchLineResponse),
-  '222': eachOn('INDEXINFORES', ProcessIndexInfoResponse),
-  '128': eachOn('B5RES', ProcessBestFiveResponse),
+  [QUOTE]: eachOn('MTLRES', ProcessMultiTouchLineResponse),
+  [LAST_PRICE]: eachOn('MTLRES', ProcessLTPMultiTouchLineResponse),
+  [INDEX_VALUE]: eachOn('INDEXINFORES', ProcessIndexInfoResponse),
+  [DEPTH]: eachOn('B5RES', ProcessBestFiveResponse),
   [GAINERS_ANSWERED]: (reply, texts, Request) =>
     WorkerHelper.SendMessageToUI('TGLRES', Object.assign(ProcessTGLResponse(reply, texts), { Request })),
   [MOST_ACTIVE_ANSWERED]: (reply, texts, Request) =>
     WorkerHelper.SendMessageToUI('MASRES', Object.assign(ProcessMASResponse(reply, texts), { Request })),
-  '110': (reply, _texts, asked) => answerMarketStatus(reply, asked.at),
-  '102': () => ResponseStore.SendOnlineResponse(lastLoginNotice()),
+  [MARKET_STATUS]: (reply, _texts, asked) => answerMarketStatus(reply, asked.at),
+  [LOGGED_ON]: () => ResponseStore.SendOnlineResponse(lastLoginNotice()),
   // The same text for two orders is two answers.
   [ORDER_ANSWERED]: (reply, _texts, order) =>
     WorkerHelper.SendMessageToUI('OLRES', HandleOrderResponse(reply, order)),

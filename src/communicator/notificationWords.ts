@@ -2,6 +2,7 @@ import { Constants } from '../Common/constants';
 import { Global } from '../Common/Global';
 import type { SegmentId } from '../Common/segments';
 import { validityOn } from '../Common/segmentTerms';
+import { ORDER_ACKNOWLEDGED } from './messageCodes';
 import { AFTER_MARKET_RENAMED, NAMED_AS_ON_SHARES, RENAMED } from './orderTerms';
 import { GetExchangeName } from './segments';
 
@@ -106,7 +107,7 @@ const REQUESTS: Words = { '1': 'New ', '2': 'Modify ', '3': 'Cancel ' };
 
 /** "New Order Resp. " and the like. */
 export function GetRequestType(request: string, messageCode: string): string {
-  return `${REQUESTS[request] ?? ''}Order ${messageCode === '123' ? 'Ack. ' : 'Resp. '}`;
+  return `${REQUESTS[request] ?? ''}Order ${messageCode === ORDER_ACKNOWLEDGED ? 'Ack. ' : 'Resp. '}`;
 }
 
 /** An error text out of its whole field; it may hold "=", written as "@^" or plain. */

@@ -5,6 +5,7 @@ import { leadingInteger } from '../Common/numbers';
 import type { SegmentId } from '../Common/segments';
 import { lotSegments } from '../Common/segmentTerms';
 import { FindValue, TagTable } from './fields';
+import { CONVERSION_ENDED, LOGGED_ON, ORDER_ACKNOWLEDGED, ORDER_ANSWERED } from './messageCodes';
 import { notice, noticeText } from './notices';
 import { GetErrorMsg, productWords } from './notificationWords';
 import { changedPosition, nameOrder } from './orderNotification';
@@ -33,7 +34,7 @@ export function lastLoginNotice(): fn_OnlineResponse {
   const record = notice(
     `You last logged in at ${LastLoginTime} from IP: ${LastLoginIP}${device} >> ${AuthMsg}`,
   );
-  record.MsgCode = '102';
+  record.MsgCode = LOGGED_ON;
   record.MsgTime = '';
   return record;
 }
@@ -41,7 +42,7 @@ export function lastLoginNotice(): fn_OnlineResponse {
 /** The trading service's answer to an order (121), accepted or not. */
 export function HandleOrderResponse(text: string, order?: fn_OrderEntryRequest): fn_OnlineResponse {
   const record = new fn_OnlineResponse();
-  record.MsgCode = '121';
+  record.MsgCode = ORDER_ANSWERED;
   record.MsgData = FindValue(text, 5022);
   record.MsgCategory = 'ACK';
   record.Request = order;
@@ -55,7 +56,7 @@ export function ProcessOrderAck(text: string): fn_OnlineResponse | undefined {
   return guarded('ProcessOrderAck', 'QCParser', undefined, () => {
     fields.read(text);
     const record = new fn_OnlineResponse();
-    record.MsgCode = '123';
+    record.MsgCode = ORDER_ACKNOWLEDGED;
     record.MsgCategory = 'ACK';
     record.MsgTime = timeOf(fields);
     const request = REQUESTS[fields.value(22)];
@@ -107,7 +108,7 @@ function conversionText(): string {
     case '5':
     case '22': {
       const unit = CONVERTED_IN_LOTS.has(segment) ? 'Lot' : 'Quantity';
-      const product = fields.value(64) === '252' ? productWords(fields.value(368), segment) : '';
+      const product = fields.value(64) === CONVERSION_ENDED ? productWords(fields.value(368), segment) : '';
       return ` Position Converted: ${convertedScrip(segment)} ${unit} = ${fields.value(12)} converted to ${product}`;
     }
     case '9':

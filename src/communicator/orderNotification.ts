@@ -3,6 +3,7 @@ import { guarded } from '../Common/failures';
 import { SHARE_SEGMENTS } from '../Common/segments';
 import { lotSegments } from '../Common/segmentTerms';
 import { TagTable } from './fields';
+import { TRADED } from './messageCodes';
 import {
   GetErrorMessage,
   GetFillDesc,
@@ -71,7 +72,7 @@ export function ProcessOrdResp(text: string, event: OrderEvent): fn_OnlineRespon
     record.MsgCode = code;
     record.MsgData = event === 'trade' ? order.tradeText() : order.orderText(event);
     record.MsgTime = order.time;
-    record.MsgCategory = (code === '124' ? 'TRADE' : 'ORDER') + side;
+    record.MsgCategory = (code === TRADED ? 'TRADE' : 'ORDER') + side;
     record.OrderSide = side;
     if (event === 'trade') {
       record.Quantity = fields.whole(12) || 0;

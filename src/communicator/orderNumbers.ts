@@ -13,6 +13,7 @@ import {
   type Said,
 } from './clientOrders';
 import { keepTold } from './guessedNumbers';
+import { ORDER_ACKNOWLEDGED, TRADED } from './messageCodes';
 import type { fn_OrderEntryRequest } from './orderRequest';
 import type { fn_OnlineResponse } from './records';
 import { findOrder, nameOrder } from './whichOrder';
@@ -25,9 +26,6 @@ export { hasOtherTerms } from './guessedNumbers';
  * know compares that. An order has a number of the client's own, one of the gateway and one of the exchange, and hardly
  * a message names all three. What leaves side by side overtakes each other, and other devices of the client send, too.
  */
-
-const ACKNOWLEDGED = '123';
-const TRADED = '124';
 
 /** The order that a request enters, changes or cancels, for whatever copy of it has left. */
 export function orderOf(
@@ -162,7 +160,7 @@ export function completeNumbers(record: fn_OnlineResponse, product = ''): void {
   });
   const quantity = MsgCode === TRADED ? Quantity : OrderQuantity;
   const said: Said = { own, gateway, exchange, token, side, product: productIn(product), quantity };
-  if (MsgCode === ACKNOWLEDGED) acknowledge(orders, record, said);
+  if (MsgCode === ORDER_ACKNOWLEDGED) acknowledge(orders, record, said);
   else {
     const isTrade = MsgCode === TRADED;
     const order = findOrder(orders, said, true, isTrade) ?? orderFrom(said);

@@ -5,6 +5,30 @@ import { leadingInteger } from '../Common/numbers';
 import { FindValue, RemoveFieldDelimiter } from './fields';
 import { ProcessIndexDetailsResponse, ProcessIndexInfoResponse } from './indices';
 import { publishMarketStatus } from './marketStatusMessages';
+import {
+  BRACKET_ACKNOWLEDGED,
+  BRACKET_TOLD,
+  BROKER_TOLD,
+  CONVERSION_ACKNOWLEDGED,
+  CONVERSION_ENDED,
+  DEPTH,
+  EXECUTION_RANGE,
+  GAINERS_TOLD,
+  HEARTBEAT_ANSWERED,
+  INDEX_DETAILS,
+  INDEX_VALUE,
+  LAST_PRICE,
+  LOGGED_OFF,
+  LOGGED_ON,
+  MARKET_STATUS,
+  MOST_ACTIVE_TOLD,
+  NEWS,
+  ORDER_ACKNOWLEDGED,
+  ORDER_TOLD,
+  QUOTE,
+  STOP_LOSS_TRIGGERED,
+  TRADED,
+} from './messageCodes';
 import { ProcessMostActiveResponse, ProcessTopGainerResponse } from './movers';
 import {
   ProcessAlerts,
@@ -42,28 +66,28 @@ const CODE = '|64=';
 const HEADER = '|63=DX3.0';
 
 const HANDLERS: Record<string, Handler | undefined> = {
-  '209': on('MTLRES', ProcessMultiTouchLineResponse),
-  '348': on('MTLRES', ProcessLTPMultiTouchLineResponse),
-  '128': depth,
-  '222': on('INDEXINFORES', ProcessIndexInfoResponse),
-  '225': on('INDEXDETAILSRES', ProcessIndexDetailsResponse),
-  '155': on('TERRES', ProcessTERResponse),
-  '158': on('TGLRES', ProcessTopGainerResponse),
-  '160': on('MASRES', ProcessMostActiveResponse),
-  '301': on('NEWSRES', ProcessNewsResponse),
-  '122': order('order'),
-  '422': order('order'),
-  '124': order('trade'),
-  '150': order('stopLossTrigger'),
-  '123': notification(ProcessOrderAck),
-  '423': notification(ProcessOrderAck),
-  '251': notification(ProcessPosConvResp),
-  '252': notification(ProcessPosConvResp),
-  '907': notification(ProcessAlerts),
-  '102': logOn,
-  '110': marketStatus,
-  '109': logOff,
-  '350': heartbeat,
+  [QUOTE]: on('MTLRES', ProcessMultiTouchLineResponse),
+  [LAST_PRICE]: on('MTLRES', ProcessLTPMultiTouchLineResponse),
+  [DEPTH]: depth,
+  [INDEX_VALUE]: on('INDEXINFORES', ProcessIndexInfoResponse),
+  [INDEX_DETAILS]: on('INDEXDETAILSRES', ProcessIndexDetailsResponse),
+  [EXECUTION_RANGE]: on('TERRES', ProcessTERResponse),
+  [GAINERS_TOLD]: on('TGLRES', ProcessTopGainerResponse),
+  [MOST_ACTIVE_TOLD]: on('MASRES', ProcessMostActiveResponse),
+  [NEWS]: on('NEWSRES', ProcessNewsResponse),
+  [ORDER_TOLD]: order('order'),
+  [BRACKET_TOLD]: order('order'),
+  [TRADED]: order('trade'),
+  [STOP_LOSS_TRIGGERED]: order('stopLossTrigger'),
+  [ORDER_ACKNOWLEDGED]: notification(ProcessOrderAck),
+  [BRACKET_ACKNOWLEDGED]: notification(ProcessOrderAck),
+  [CONVERSION_ACKNOWLEDGED]: notification(ProcessPosConvResp),
+  [CONVERSION_ENDED]: notification(ProcessPosConvResp),
+  [BROKER_TOLD]: notification(ProcessAlerts),
+  [LOGGED_ON]: logOn,
+  [MARKET_STATUS]: marketStatus,
+  [LOGGED_OFF]: logOff,
+  [HEARTBEAT_ANSWERED]: heartbeat,
 };
 
 /** Hands one message of a socket to its reader, and what that makes of it to its topic. */
@@ -125,7 +149,7 @@ const LAST_REASON = Constants.C_V_LOGOUT_ERRORCODE_USER_NOT_LOGGEDIN;
 
 function logOff(text: string, source: MessageSource): void {
   const record = new fn_OnlineResponse();
-  record.MsgCode = '109';
+  record.MsgCode = LOGGED_OFF;
   record.MsgData = FindValue(text, 451);
   const reason = leadingInteger(record.MsgData) ?? 0;
   source.logOff(reason >= 1 && reason <= LAST_REASON);

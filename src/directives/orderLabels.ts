@@ -3,8 +3,8 @@ import { sameId } from '../Common/numbers';
 import { SHARE_SEGMENTS } from '../Common/segments';
 import type { fn_Scrip } from '../communicator/scrip';
 import type { OrderDetailValues } from '../Trading/order/orderDetails';
-import { inWords } from '../Trading/order/termWords';
 import { groupDigits } from '../Trading/scrips/prices';
+import { inWords } from '../Trading/scrips/termWords';
 
 export { inWords };
 

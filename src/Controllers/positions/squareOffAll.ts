@@ -6,7 +6,6 @@ import { Global } from '../../Common/Global';
 import { ScenaGlobal } from '../../Common/ScenaGlobal';
 import type { ScreenScope } from '../../framework/types';
 import { NOT_READ } from '../../Trading/known/readPositions';
-import { inWords } from '../../Trading/order/termWords';
 import {
   type Closed,
   type Closing,
@@ -18,6 +17,7 @@ import { ordersSoon } from '../../Trading/positions/closing';
 import type { fn_NetPosModel } from '../../Trading/positions/netPositions';
 import { told } from '../../Trading/positions/severalOrders';
 import { contractOnExchange } from '../../Trading/scrips/contractNames';
+import { inWords } from '../../Trading/scrips/termWords';
 import { SquareOffAll as SquareOffAllDialog, StopsStay } from '../../templates/positions/SquareOffAll';
 import { showsSummary } from '../order/deliverySummary';
 

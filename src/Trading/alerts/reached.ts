@@ -1,4 +1,5 @@
 import { readNumber } from '../../Common/numbers';
+import { BROKER_TOLD } from '../../communicator/messageCodes';
 import { fn_OnlineResponse } from '../../communicator/records';
 import { ResponseStore } from '../../communicator/responseStore';
 import { brokersTime } from '../../communicator/times';
@@ -59,7 +60,7 @@ export class ReachedAlerts {
     for (const alert of news) {
       this.booked.push({ alert, at: performance.now() });
       const record = new fn_OnlineResponse();
-      record.MsgCode = '907';
+      record.MsgCode = BROKER_TOLD;
       record.MsgTime = brokersTime();
       record.MsgCategory = 'ALERT';
       record.OrderSide = 'ALERT';

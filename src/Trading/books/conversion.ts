@@ -5,6 +5,7 @@ import { Constants } from '../../Common/constants';
 import { Global } from '../../Common/Global';
 import { numberOr, readNumber } from '../../Common/numbers';
 import { segmentSet } from '../../Common/segments';
+import { CONVERSION_ENDED } from '../../communicator/messageCodes';
 import type { fn_OnlineResponse } from '../../communicator/records';
 import { type Awaited, conversionWords } from '../../communicator/requestEndings';
 import { fn_PosConvRequest } from '../../communicator/requests';
@@ -24,7 +25,6 @@ import { Held } from '../positions/held';
 import { contractInWords } from '../scrips/contractNames';
 
 const TITLE = 'Position Conversion';
-const CONVERTED = '252';
 const NOT_READ = 'Your orders could not be read.';
 const SHARES = segmentSet('NSE_CASH', 'BSE_CASH', 'MSX_CASH');
 
@@ -97,7 +97,7 @@ function isWanted({ ScriptName }: OrderRow, quantity: number, doubt = ''): Promi
 /** What came of it takes the place of this message. */
 function tellSent(): OpenPopup {
   const news = Global.pubsub.subscribe('OLRES', (_topic, { MsgCode }: fn_OnlineResponse) => {
-    if (MsgCode === CONVERTED) popup.close();
+    if (MsgCode === CONVERSION_ENDED) popup.close();
   });
   const popup = Global.Popup.showAlert(TITLE, 'Position conversion request sent', () =>
     Global.pubsub.unsubscribe(news),

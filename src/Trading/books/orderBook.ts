@@ -1,5 +1,6 @@
 import { Global } from '../../Common/Global';
 import { PagedList } from '../../Common/pagedList';
+import { CONVERSION_ENDED } from '../../communicator/messageCodes';
 import { orderInBook, saidBy } from '../../communicator/orderNumbers';
 import type { fn_OnlineResponse } from '../../communicator/records';
 import type { ScreenScope } from '../../framework/types';
@@ -10,8 +11,6 @@ import { type OrderRow, readOrderRow, withLegs } from '../known/orderRecord';
 import { afterNews } from '../known/tradeNews';
 import { OrderChoices } from './orderFilter';
 import { SteppedRows } from './steppedRows';
-
-const CONVERTED = '252';
 
 /** The client's orders of the day, as he narrows them. */
 export class fn_OrderBookViewModel extends SteppedRows<OrderRow> {
@@ -49,7 +48,7 @@ export class fn_OrderBookViewModel extends SteppedRows<OrderRow> {
   private hear(record: fn_OnlineResponse): void {
     if (!this.isOrderBookActive) return;
     if (this.isToldByRow(record)) record.isShown = true;
-    if (record.MsgCode !== CONVERTED || record.isShown) return;
+    if (record.MsgCode !== CONVERSION_ENDED || record.isShown) return;
     record.isShown = true;
     Global.Popup.showAlert('Position Conversion', record.MsgData);
   }

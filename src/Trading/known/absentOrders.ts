@@ -1,5 +1,6 @@
 import { inIndia } from '../../Common/dates';
 import { sameId } from '../../Common/numbers';
+import { ORDER_TOLD } from '../../communicator/messageCodes';
 import { giveUp, orderOf } from '../../communicator/orderNumbers';
 import { fn_OnlineResponse } from '../../communicator/records';
 import { orderInShort } from '../../communicator/requestEndings';
@@ -81,7 +82,7 @@ function tell(sent: SentOrder): void {
   ResponseStore.SendOnlineResponse(
     Object.assign(new fn_OnlineResponse(), {
       order: orderOf(sent),
-      MsgCode: '122',
+      MsgCode: ORDER_TOLD,
       MsgTime: brokersTime(),
       MsgCategory: `ORDER${OrderSide}`,
       MsgData: `Your order to ${name.charAt(0).toLowerCase()}${name.slice(1)} is not in the order book. Look there again before you send another.`,

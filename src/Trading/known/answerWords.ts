@@ -1,5 +1,6 @@
 import { atSessionEnd } from '../../Common/atSessionEnd';
 import { Global } from '../../Common/Global';
+import { ORDER_ANSWERED } from '../../communicator/messageCodes';
 import { clientId } from '../../communicator/orderNumbers';
 import type { fn_OrderEntryRequest } from '../../communicator/orderRequest';
 import type { fn_OnlineResponse } from '../../communicator/records';
@@ -11,8 +12,6 @@ import { isConverted } from './missedConversion';
 import { answerOf, lookForRefusal } from './missedNews';
 import { isOnItsWay } from './orderStatus';
 import { LAG_MS } from './tradeNews';
-
-const ANSWERED = '121';
 
 export type SentRequest = Readonly<(fn_OrderEntryRequest | fn_PosConvRequest) & Awaited>;
 
@@ -96,7 +95,7 @@ function soonerThan(ms: number, isOver: () => boolean): Promise<void> {
 export function tellAnswers(): void {
   Global.pubsub.subscribe('OLRES', async (_topic, record: fn_OnlineResponse) => {
     const { MsgCode, MsgData, Request, isUnexpected } = record;
-    if (MsgCode !== ANSWERED || !Request || isUnexpected) return;
+    if (MsgCode !== ORDER_ANSWERED || !Request || isUnexpected) return;
     const words = await wordsUnlessTaken(Request, MsgData);
     if (!words || isUsual(words)) return;
     // the book says it with its order

@@ -2,6 +2,7 @@ import { atSessionEnd } from '../../Common/atSessionEnd';
 import { type Ending, holdBack } from '../../Common/attempt';
 import { Global } from '../../Common/Global';
 import { numberOr, sameId } from '../../Common/numbers';
+import { CONVERSION_ACKNOWLEDGED, CONVERSION_ENDED } from '../../communicator/messageCodes';
 import { isAbout } from '../../communicator/orderNumbers';
 import type { fn_OrderEntryRequest } from '../../communicator/orderRequest';
 import type { fn_OnlineResponse } from '../../communicator/records';
@@ -120,8 +121,6 @@ export async function holdWhileClosing(
   return ending;
 }
 
-const [ACKNOWLEDGED, CONVERTED] = ['251', '252'];
-
 class ConversionHold extends Hold {
   private readonly changes;
 
@@ -139,7 +138,8 @@ class ConversionHold extends Hold {
   }
 
   hear({ MsgCode, Token, isRefusal, isCopy }: fn_OnlineResponse): void {
-    if (MsgCode !== CONVERTED && !(MsgCode === ACKNOWLEDGED && isRefusal && !isCopy)) return;
+    if (MsgCode !== CONVERSION_ENDED && !(MsgCode === CONVERSION_ACKNOWLEDGED && isRefusal && !isCopy))
+      return;
     // some refusals name no scrip
     if (Token === '' ? !this.isOnly : !sameId(Token, this.request.Token)) return;
     if (isRefusal) this.refused();

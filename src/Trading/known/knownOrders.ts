@@ -2,6 +2,13 @@ import { inIndia } from '../../Common/dates';
 import { Global } from '../../Common/Global';
 import { numberOr, sameId } from '../../Common/numbers';
 import {
+  BRACKET_TOLD,
+  ORDER_ACKNOWLEDGED,
+  ORDER_TOLD,
+  STOP_LOSS_TRIGGERED,
+  TRADED,
+} from '../../communicator/messageCodes';
+import {
   clientId,
   hasOtherTerms,
   type OrderNumbers,
@@ -245,15 +252,12 @@ function note(request: SentOrder): void {
   order.isCounted ||= GatewayOrderNo === '';
 }
 
-const TOLD = ['122', '422', '124', '150'];
-const ACKNOWLEDGED = '123';
-export const TRADED = '124';
-const OF_BRACKET = '422';
+const TOLD = [ORDER_TOLD, BRACKET_TOLD, TRADED, STOP_LOSS_TRIGGERED];
 
 /** Marks what he has read before, and what he does not expect. */
 function hear(record: fn_OnlineResponse, lookAgain: () => void): void {
   const { MsgCode, isRefusal, isBooked } = record;
-  const isAcknowledged = MsgCode === ACKNOWLEDGED;
+  const isAcknowledged = MsgCode === ORDER_ACKNOWLEDGED;
   if (isAcknowledged && isRefusal && !record.order) hearOfOne(lookAgain);
   if (isBooked || !record.order || !(isAcknowledged || TOLD.includes(MsgCode))) return;
   const order = bookOfClient().of(record.order);
@@ -295,7 +299,7 @@ function hearAnswer(order: KnownOrder, record: fn_OnlineResponse, lookAgain: () 
 
 /** The legs of a bracket order end each other. */
 const isNews = (code: string, status: string) =>
-  code !== OF_BRACKET || isByBroker(ORDER_STATUSES[status] ?? '');
+  code !== BRACKET_TOLD || isByBroker(ORDER_STATUSES[status] ?? '');
 
 /** A trade says nothing of a change that is under way. */
 function hearTrade(order: KnownOrder, record: fn_OnlineResponse, lookAgain: () => void): void {

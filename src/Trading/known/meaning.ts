@@ -1,3 +1,4 @@
+import { ORDER_ACKNOWLEDGED, TRADED } from '../../communicator/messageCodes';
 import type { fn_OnlineResponse } from '../../communicator/records';
 import { wordOfCode } from './orderStatus';
 
@@ -17,8 +18,6 @@ export interface Meaning {
   isSure: boolean;
 }
 
-const TRADED = '124';
-const ACKNOWLEDGED = '123';
 const [CHANGE, CANCELLATION] = ['2', '3'];
 const CHANGED_BY_DEALER = '16';
 
@@ -38,7 +37,7 @@ export function meaningOf(record: fn_OnlineResponse): Meaning {
 function stateOf({ MsgCode, SubMsgCategory, isRefusal }: fn_OnlineResponse, about: string): Meaning['is'] {
   if (MsgCode === TRADED) return 'traded';
   if (isRefusal) return 'refused';
-  if (MsgCode === ACKNOWLEDGED) return 'taken';
+  if (MsgCode === ORDER_ACKNOWLEDGED) return 'taken';
   if (wordOfCode(SubMsgCategory) === 'Cancelled') return 'cancelled';
   return about === 'change' || SubMsgCategory === CHANGED_BY_DEALER ? 'changed' : 'waiting';
 }

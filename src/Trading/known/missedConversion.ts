@@ -1,20 +1,19 @@
 import { inIndia } from '../../Common/dates';
 import { Global } from '../../Common/Global';
 import { sameId } from '../../Common/numbers';
+import { CONVERSION_ACKNOWLEDGED, CONVERSION_ENDED } from '../../communicator/messageCodes';
 import { clientId } from '../../communicator/orderNumbers';
 import { fn_OnlineResponse } from '../../communicator/records';
 import { type Awaited, isUsual } from '../../communicator/requestEndings';
 import type { fn_PosConvRequest } from '../../communicator/requests';
 import { ResponseStore } from '../../communicator/responseStore';
 import { brokersTime } from '../../communicator/times';
-import { inWords } from '../order/termWords';
+import { inWords } from '../scrips/termWords';
 import { LATEST_MS } from './absentOrders';
 import { productCodes } from './orderCodes';
 import type { fn_NetPosition } from './position';
 import { afterGap, LAG_MS, whileUnanswered } from './tradeNews';
 
-const ACKNOWLEDGED = '251';
-const ENDED = '252';
 /** So long after the positions its own message may still come. */
 const LATE_MS = 60_000;
 /** Until its answer has come. */
@@ -87,16 +86,20 @@ export const mayStillCome = (
 
 function hear(record: fn_OnlineResponse): void {
   const { MsgCode, isRefusal, Token, isBooked, Position } = record;
-  if (isBooked || ![ACKNOWLEDGED, ENDED].includes(MsgCode)) return;
+  if (isBooked || ![CONVERSION_ACKNOWLEDGED, CONVERSION_ENDED].includes(MsgCode)) return;
   const ofScrip = ofClient().filter(({ request }) => Token === '' || sameId(request.Token, Token));
   const ofProduct = ofScrip.filter(({ request }) => request.ProductType === Position?.Product);
   const his = ofProduct.length > 0 ? ofProduct : ofScrip;
-  if (MsgCode === ACKNOWLEDGED && !isRefusal) {
+  if (MsgCode === CONVERSION_ACKNOWLEDGED && !isRefusal) {
     for (const { request } of his) request.isPassedOn = true;
     return;
   }
   // a browser repeats what broke, and the gateway refuses the copy
-  if (MsgCode === ACKNOWLEDGED && his.length > 0 && his.every(({ request }) => request.isPassedOn)) {
+  if (
+    MsgCode === CONVERSION_ACKNOWLEDGED &&
+    his.length > 0 &&
+    his.every(({ request }) => request.isPassedOn)
+  ) {
     Object.assign(record, { isShown: true, isCopy: true });
     return;
   }
@@ -214,7 +217,7 @@ const nameOf = ({ ScripName, Symbol: symbol }: Readonly<fn_PosConvRequest>): str
 
 const endOf = (request: Readonly<fn_PosConvRequest>, MsgData: string): fn_OnlineResponse =>
   Object.assign(new fn_OnlineResponse(), {
-    MsgCode: ENDED,
+    MsgCode: CONVERSION_ENDED,
     MsgTime: brokersTime(),
     MsgCategory: 'ACK',
     Token: String(request.Token),

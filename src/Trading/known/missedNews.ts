@@ -2,6 +2,7 @@ import { guarded, readEach } from '../../Common/failures';
 import { Global } from '../../Common/Global';
 import { numberOr } from '../../Common/numbers';
 import { soon } from '../../Common/soon';
+import { ORDER_TOLD, TRADED } from '../../communicator/messageCodes';
 import { completeNumbers, doubtNumbers, forgetOldNumbers } from '../../communicator/orderNumbers';
 import { fn_OnlineResponse } from '../../communicator/records';
 import { isUsual, NOT_LEFT } from '../../communicator/requestEndings';
@@ -18,7 +19,6 @@ import {
   NEW,
   noteBooked,
   type SentOrder,
-  TRADED,
 } from './knownOrders';
 import { wordNotices } from './noticeWords';
 import { GetOrderStatusValue, isExitOf } from './orderCodes';
@@ -269,7 +269,7 @@ function areLegsAsAsked(sent: SentOrder, { ScriptData: now }: OrderRow): boolean
 function send(row: OrderRow, news: Partial<fn_OnlineResponse>): void {
   const { clientNumber, gatewayNumber, exchangeNumber, token } = row.ScriptData;
   const record = Object.assign(new fn_OnlineResponse(), {
-    MsgCode: '122',
+    MsgCode: ORDER_TOLD,
     MsgTime: brokersTime(),
     MsgCategory: `ORDER${row.Buy_Sell}`,
     OrderSide: row.Buy_Sell,

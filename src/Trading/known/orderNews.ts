@@ -1,16 +1,21 @@
 import { Global } from '../../Common/Global';
+import {
+  BRACKET_TOLD,
+  ORDER_ACKNOWLEDGED,
+  ORDER_ANSWERED,
+  ORDER_TOLD,
+  STOP_LOSS_TRIGGERED,
+  TRADED,
+} from '../../communicator/messageCodes';
 import { type OrderNumbers, orderOf } from '../../communicator/orderNumbers';
 import type { fn_OrderEntryRequest } from '../../communicator/orderRequest';
 import type { fn_OnlineResponse } from '../../communicator/records';
 
-const ORDER_NEWS = ['122', '124', '150', '422'];
-const ACKNOWLEDGED = '123';
-
-const ANSWERED = '121';
+const ORDER_NEWS = [ORDER_TOLD, TRADED, STOP_LOSS_TRIGGERED, BRACKET_TOLD];
 
 /** That the gateway has an order is no news; that it does not take one is. */
 const isNews = ({ MsgCode, isRefusal }: fn_OnlineResponse) =>
-  ORDER_NEWS.includes(MsgCode) || (MsgCode === ACKNOWLEDGED && isRefusal);
+  ORDER_NEWS.includes(MsgCode) || (MsgCode === ORDER_ACKNOWLEDGED && isRefusal);
 
 /**
  * What is heard of one order since it was sent; without one, of all. It begins with the order and not with its
@@ -48,7 +53,7 @@ export class OrderNews {
     Global.pubsub.unsubscribe(this.token);
     this.token = Global.pubsub.subscribe('OLRES', (_topic, record: fn_OnlineResponse) => {
       const { MsgCode, Request } = record;
-      if (MsgCode === ANSWERED && Request && Request.Key === this.order?.Key) this.answer = record;
+      if (MsgCode === ORDER_ANSWERED && Request && Request.Key === this.order?.Key) this.answer = record;
       if (!this.isOurs(record)) return;
       this.heard = [record, ...this.heard];
       if (this.answers(record)) this.arrived();

@@ -1,7 +1,7 @@
 import { afterEach, expect, test } from 'vitest';
 import { fn_UpdateProductType, forgetLoginTerms } from '../../Common/login/loginTerms';
 import { productCode } from '../order/requestCodes';
-import { inWords } from '../order/termWords';
+import { inWords } from '../scrips/termWords';
 import { keptProduct, offeredProducts, productName, tellProductsApart } from './productNames';
 
 afterEach(forgetLoginTerms);

@@ -1,5 +1,14 @@
 import { atSessionEnd } from '../../Common/atSessionEnd';
 import { Global } from '../../Common/Global';
+import {
+  BRACKET_TOLD,
+  BROKER_TOLD,
+  CONVERSION_ENDED,
+  ORDER_ANSWERED,
+  ORDER_TOLD,
+  STOP_LOSS_TRIGGERED,
+  TRADED,
+} from '../../communicator/messageCodes';
 import type { fn_AppInfoResponse, fn_OnlineResponse } from '../../communicator/records';
 import { onNewDay } from './newDay';
 
@@ -107,11 +116,11 @@ export function whileUnanswered(isWaiting: () => boolean, ask: Ask, firstMs = 2 
 }
 
 /** Trades and conversions. */
-const TRADES = ['124', '252'];
+const TRADES = [TRADED, CONVERSION_ENDED];
 /** Also requests that have arrived, orders, triggered stop losses and bracket orders. */
-const NEWS = [...TRADES, '121', '122', '150', '422'];
+const NEWS = [...TRADES, ORDER_ANSWERED, ORDER_TOLD, STOP_LOSS_TRIGGERED, BRACKET_TOLD];
 /** Price alerts that were reached; the broker's own messages come under the same code. */
-const ALERTS = ['907'];
+const ALERTS = [BROKER_TOLD];
 
 let newest = Number.NEGATIVE_INFINITY;
 let newestTrade = Number.NEGATIVE_INFINITY;

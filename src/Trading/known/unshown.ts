@@ -1,5 +1,6 @@
 import { atSessionEnd } from '../../Common/atSessionEnd';
 import { Global } from '../../Common/Global';
+import { CONVERSION_ENDED, TRADED } from '../../communicator/messageCodes';
 import type { fn_OrderEntryRequest } from '../../communicator/orderRequest';
 import type { fn_AppInfoResponse, fn_OnlineResponse } from '../../communicator/records';
 import { fn_Scrip, scripKey } from '../scrips/scrip';
@@ -253,9 +254,6 @@ function quantitiesOf(records: readonly string[]): Map<string, number> {
   return quantities;
 }
 
-const TRADED = '124';
-const CONVERTED = '252';
-
 function hear(record: fn_OnlineResponse, at = performance.now()): void {
   const ms = at + LAG_MS - performance.now();
   const { MsgCode, Position: scrip, isRefusal } = record;
@@ -266,7 +264,7 @@ function hear(record: fn_OnlineResponse, at = performance.now()): void {
   // what was converted here is expected already, and how much of it
   const isByOthers = !changes().some((each) => each.line === line && each.shownAt === undefined);
   // nobody says which product it was before
-  if (MsgCode === CONVERTED && !isRefusal && isByOthers)
+  if (MsgCode === CONVERSION_ENDED && !isRefusal && isByOthers)
     expectChange(lineOf(MktSegId, Token, ''), symbol, Number.NaN, ms);
 }
 

@@ -6,6 +6,7 @@ import { enteredNumber, fixed, type Rupees } from '../../Common/numbers';
 import { ScenaGlobal } from '../../Common/ScenaGlobal';
 import { mayRead } from '../../Common/service';
 import { together } from '../../Common/together';
+import { CONVERSION_ENDED } from '../../communicator/messageCodes';
 import type { Figure, fn_MultiTouchLineResponse, fn_OnlineResponse } from '../../communicator/records';
 import type { ScreenScope } from '../../framework/types';
 import { LONGEST_WAIT_MS } from '../known/holds';
@@ -144,7 +145,6 @@ interface RowOrder extends NamedOrder {
   left(held: Held | undefined): Left;
 }
 
-const CONVERTED = '252';
 const ON_THEIR_WAY = 'Your orders are on their way. See the order book for their status.';
 
 /** Closes a position that lies on several exchanges: one order for each of them. */
@@ -187,7 +187,7 @@ export class fn_BulkOrderEntryModel {
     this.rows.start();
     this.held = together(() => Held.beforeClosing(this.type, [this.position], false));
     this.news = Global.pubsub.subscribe('OLRES', (_topic, record: fn_OnlineResponse) => {
-      if (record.MsgCode !== CONVERTED || !record.MsgData || record.isShown) return;
+      if (record.MsgCode !== CONVERSION_ENDED || !record.MsgData || record.isShown) return;
       record.isShown = true;
       alert(record.MsgData);
     });

@@ -2,8 +2,8 @@ import { SHARE_SEGMENTS } from '../../Common/segments';
 import { countsLots, shownQuantity } from '../exchange/lotSizes';
 import { productMeant } from '../known/orderCodes';
 import type { fn_NetPosition } from '../known/position';
-import { inWords } from '../order/termWords';
 import { contractInWords } from '../scrips/contractNames';
+import { inWords } from '../scrips/termWords';
 
 /** So much of a scrip in one product; below 0 it was sold. */
 export type HeldIn = readonly [product: string, quantity: number];

@@ -3,6 +3,7 @@ import { Attempt } from '../../Common/attempt';
 import { whileBusy } from '../../Common/busy';
 import { Global } from '../../Common/Global';
 import { PagedList } from '../../Common/pagedList';
+import { CONVERSION_ENDED } from '../../communicator/messageCodes';
 import type { Figure, fn_OnlineResponse } from '../../communicator/records';
 import { ScripMap } from '../../communicator/scripMap';
 import type { ScreenScope } from '../../framework/types';
@@ -26,8 +27,6 @@ import { closingRefusal, openClosing } from './squareOff';
 
 const ALL = 'ALL';
 const ALL_COMBINED = 'ALL Combined';
-
-const CONVERTED = '252';
 
 /** What a client holds, what it earns at this moment, and the ways out of it. */
 export class fn_NetPosModel {
@@ -137,7 +136,7 @@ export class fn_NetPosModel {
 
   private hear(record: fn_OnlineResponse): void {
     const { MsgCode, MsgData } = record;
-    if (MsgCode !== CONVERTED || !MsgData || record.isShown) return;
+    if (MsgCode !== CONVERSION_ENDED || !MsgData || record.isShown) return;
     record.isShown = true;
     alert(MsgData);
   }

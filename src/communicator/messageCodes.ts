@@ -1,0 +1,34 @@
+import { Constants } from '../Common/constants';
+
+/** What the servers send, by the code of its message. An answer may bear the code of its request. */
+
+export const ORDER_ANSWERED = Constants.C_V_MSGCODES_ORDERENTRYMODIFYCANCEL_REQUEST;
+export const ORDER_ACKNOWLEDGED = Constants.C_V_MSGCODES_ORDER_ACKNOWLEDGEMENT;
+export const ORDER_TOLD = Constants.C_V_MSGCODES_ORDER_RESPONSE;
+export const TRADED = Constants.C_V_MSGCODES_TRADE_RESPONSE;
+export const STOP_LOSS_TRIGGERED = Constants.C_V_MSGCODES_SLTRIGGER_RESPONSE;
+export const BRACKET_ACKNOWLEDGED = Constants.C_V_MSGCODES_BRACKETORDER_ORDER_ACKNOWLEDGEMENT;
+export const BRACKET_TOLD = Constants.C_V_MSGCODES_BRACKETORDER_ORDER_RESPONSE;
+
+export const CONVERSION_ACKNOWLEDGED = Constants.C_V_MSGCODES_POSITION_CONVERSION_ACK;
+/** Converted or refused. */
+export const CONVERSION_ENDED = Constants.C_V_MSGCODES_POSITION_CONVERSION_RESPONSE;
+
+/** A price alert that was reached, or a message of the broker's own. */
+export const BROKER_TOLD = Constants.C_V_MSGCODES_ADMINMESSAGE;
+export const LOGGED_ON = Constants.C_S_MSGCODE_SOCKETLOGONRESPONSE;
+export const LOGGED_OFF = Constants.C_S_MSGCODE_LOGOFF_RESPONSE;
+export const HEARTBEAT_ANSWERED = Constants.C_S_MSGCODE_APP_HEARTBEAT_RESPONSE;
+
+export const QUOTE = Constants.C_S_MSGCODE_MULTIPLE_TOUCHLINE_RESPONSE;
+export const LAST_PRICE = Constants.C_S_MSGCODE_LTP_MULTIPLE_TOUCHLINE_RESPONSE;
+export const DEPTH = Constants.C_S_MSGCODE_BESTFIVE_RESPONSE;
+export const INDEX_VALUE = Constants.C_S_MSGCODE_INDEX_SUBSCRIPTION_RESPONSE;
+export const INDEX_DETAILS = Constants.C_S_MSGCODE_INDEX_DETAILS_RESPONSE;
+export const EXECUTION_RANGE = Constants.C_S_TAG_TRADE_EXECUTION_RANGE_RESPONSE;
+export const MARKET_STATUS = Constants.C_V_MSGCODES_MARKETSTATUS_REPONSE;
+export const NEWS = Constants.C_S_MSGCODES_NEWS_RESPONSE;
+export const GAINERS_TOLD = Constants.C_S_MSGCODE_TOPGAINERSLOSERS_RESPONSE;
+export const MOST_ACTIVE_TOLD = Constants.C_S_MSGCODE_MOSTACTIVE_RESPONSE;
+export const GAINERS_ANSWERED = Constants.C_V_MSGCODES_TOPGAINERSLOSERSRESPONSENEW;
+export const MOST_ACTIVE_ANSWERED = Constants.C_V_MSGCODES_MOSTACTIVERESPONSENEW;
