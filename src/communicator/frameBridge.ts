@@ -2,6 +2,7 @@ import { guarded } from '../Common/failures';
 import { Global } from '../Common/Global';
 import { FindValue } from './fields';
 import { type SocketChannelId, startHeartbeat } from './heartbeat';
+import { LOGGED_ON } from './messageCodes';
 import { lossText, notice } from './notices';
 import { ProcessLogonResponse } from './notifications';
 import { fn_Comm } from './requestHandlers';
@@ -34,7 +35,7 @@ export class fn_JSComm extends fn_Comm implements MessageSource {
   private UnloadFlash = false;
 
   private readonly events: Record<string, ((packet: string) => void) | undefined> = {
-    '102': (packet) => this.loggedOn(packet),
+    [LOGGED_ON]: (packet) => this.loggedOn(packet),
     SD: (packet) => this.ProcessSocketDisconnect(packet),
     RC: (packet) => this.ProcessReconnectFailure(packet),
     MC: (packet) => this.options.gaveUp(this.GetChannelId(packet)),
