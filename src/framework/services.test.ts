@@ -266,6 +266,33 @@ test('An older copy takes the place of nothing that was kept later', async () =>
   expect([next.getObject('payment', 0), next.getObject('yes', 0)]).toEqual([300, 2]);
 });
 
+test('What was kept for longer than a day and a half is gone from both places, and nothing later', async () => {
+  localStorage.clear();
+  let copies: unknown;
+  const disk = {
+    read: async () => copies as never,
+    change: async (_: string, change: (before: never) => unknown) => {
+      copies = change(copies as never);
+      return true;
+    },
+  };
+  const start = () => new SafeStorage(new LocalStorage(() => {}), disk);
+  const before = start();
+  before.setObject('old', 'Rs. 500');
+  before.setObject('renewed', 'Rs. 600');
+  vi.advanceTimersByTime(35 * 3600_000);
+  before.setObject('renewed', 'Rs. 700');
+  vi.advanceTimersByTime(2 * 3600_000);
+  // paid while the clock was a day ahead
+  vi.setSystemTime(Date.now() + 24 * 3600_000);
+  before.setObject('ahead', 'Rs. 800');
+  vi.setSystemTime(Date.now() - 24 * 3600_000);
+  start();
+  await vi.advanceTimersByTimeAsync(1);
+  expect(Object.keys(localStorage).sort()).toEqual(['ahead', 'copies', 'renewed']);
+  expect(Object.keys(copies as object).sort()).toEqual(['ahead', 'renewed']);
+});
+
 test('A stored value that cannot be read counts as missing; a full storage stops nothing', () => {
   const failures: string[] = [];
   const storage = new LocalStorage((operation) => failures.push(operation));

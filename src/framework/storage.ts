@@ -171,6 +171,8 @@ export class DiskStorage implements DiskStorageService {
 }
 
 const SAFE = 'copies';
+/** Nobody asks for what is a day old. A clock may be wrong by hours. */
+const KEPT_MS = 36 * 3600_000;
 
 interface Copy {
   readonly value: unknown;
@@ -224,6 +226,24 @@ export class SafeStorage implements SafeStorageService {
     const copies = await this.disk.read<Record<string, Copy>>(SAFE);
     for (const [key, copy] of Object.entries(copies ?? {}))
       if (copy.at >= this.changedAt(key)) this.write(key, copy);
+    this.dropOld();
+  }
+
+  private dropOld(): void {
+    const first = Date.now() - KEPT_MS;
+    const { changes } = this;
+    const old = Object.keys(changes).filter((key) => changes[key]! < first);
+    if (old.length === 0) return;
+    for (const key of old) {
+      this.local.remove(key);
+      delete changes[key];
+    }
+    this.local.setObject(SAFE, changes);
+    // another window may have changed one of them meanwhile
+    void this.disk.change<Record<string, Copy>>(
+      SAFE,
+      (copies) => copies && Object.fromEntries(Object.entries(copies).filter(([, { at }]) => at >= first)),
+    );
   }
 }
 
