@@ -53,7 +53,6 @@ export function playPhone({ platform, answers = {}, waiting = {} }: PhoneSetting
     Network: 'getStatus',
     PushNotifications: 'requestPermissions register',
     ScreenOrientation: 'lock',
-    SecureStoragePlugin: 'get set',
     Share: 'share',
     SplashScreen: 'hide',
     SpeechRecognition: 'available requestPermissions start stop',
@@ -112,7 +111,6 @@ export function playPhone({ platform, answers = {}, waiting = {} }: PhoneSetting
     opened.get(id)?.remove();
     if (opened.delete(id)) phone.tell('CapgoInAppBrowser', 'closeEvent', { id });
   }
-  const secrets = new Map<string, { value: string }>();
   const native: Record<string, (options: never, id: string) => unknown> = {
     async 'CapacitorHttp.request'({ url, method = 'GET', headers = {}, data }: HttpOptions) {
       const asked = { method, headers, ...(data && { body: data }) };
@@ -130,10 +128,6 @@ export function playPhone({ platform, answers = {}, waiting = {} }: PhoneSetting
     'Dialog.alert': () => (isBehindPage() ? new Promise(() => {}) : {}),
     'App.exitApp': () => platform === 'ios' && refuse('not implemented'),
     'Keyboard.setAccessoryBarVisible': () => platform === 'android' && refuse('not implemented'),
-    'SecureStoragePlugin.get': ({ key }: { key: string }) =>
-      secrets.get(key) ?? refuse('Item with given key does not exist'),
-    'SecureStoragePlugin.set': ({ key, value }: { key: string; value: string }) =>
-      secrets.set(key, { value }),
     'CapgoInAppBrowser.openWebView': ({ url }: { url: string }, id) => openPage(id, url),
     'CapgoInAppBrowser.close': ({ id }: { id: string }) => closePage(id),
     'CapgoInAppBrowser.executeScript'({ id, code }: { id: string; code: string }) {

@@ -1,9 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest';
-import { useDevice } from '../device';
-import { FakeDevice } from '../device/fake';
 import { storeIn } from './fixture';
 import { Global } from './Global';
-import { fn_SetWCFURL, LoadApplicationConfiguration, LoadMessageMaster } from './masters';
+import { fn_SetWCFURL, LoadApplicationConfiguration, LoadMessageMaster, secretSetting } from './masters';
 import { settings } from './settings';
 
 const kept = new Map<string, string>();
@@ -55,14 +53,11 @@ test('the services are found where the base address leads, also after it was set
   Global.URL_TRADINGWCF = URL_TRADINGWCF;
 });
 
-test('the start waits for no secure storage that never answers', async () => {
-  const device = new FakeDevice();
-  useDevice(
-    Object.assign(device, { secrets: { ...device.secrets, set: () => new Promise<void>(() => {}) } }),
-  );
+test('the password of the fund service stands in no storage of the device', async () => {
   const entries = ['MFINVESTWELL_MEMBER_PASSWORD=hidden', 'TITLE=Broker'].join('|');
   replies['LoadApplicationConfigurationForApps'] = { ResponseStatus: true, ResponseString: entries };
   expect(await LoadApplicationConfiguration()).toBe(true);
   expect(Global.dConfigMaster).toMatchObject({ TITLE: 'Broker' });
   expect(JSON.stringify([Global.dConfigMaster, ...kept])).not.toContain('hidden');
+  expect(await secretSetting('MFINVESTWELL_MEMBER_PASSWORD')).toBe('hidden');
 });

@@ -1,4 +1,3 @@
-import { device } from '../device';
 import { Global } from './Global';
 import { ScenaGlobal } from './ScenaGlobal';
 import { callForDevice, type KeyValue, type ServiceResponse } from './service';
@@ -20,26 +19,20 @@ const configuration = new StoredList<KeyValue>(
   isMaster,
 );
 
-/** Entries of the configuration that the device keeps where nobody reads them. */
+/** Entries of the configuration that stand in no storage of the device. */
 const SECRETS = ['MFINVESTWELL_MEMBER_PASSWORD'];
-
-/** The start does not wait for it: the store of some phones never answers. */
-let secretsKept: Promise<unknown> | undefined;
+const secrets = new Map<string, string>();
 
 function withoutSecrets(entries: readonly KeyValue[]): KeyValue[] {
   const known = entries.filter((entry) => entry);
-  const secrets = known.filter(({ Key }) => SECRETS.includes(Key));
-  secretsKept = Promise.all(secrets.map(({ Key, Value }) => device.secrets.set(Key, Value)));
+  for (const { Key, Value } of known) if (SECRETS.includes(Key)) secrets.set(Key, Value);
   return known.filter(({ Key }) => !SECRETS.includes(Key));
 }
 
-/** Where the device has lost it, the server is asked again. */
+/** After a new start the server is asked again. */
 export async function secretSetting(name: string): Promise<string> {
-  const known = await device.secrets.get(name);
-  if (known !== undefined) return known;
-  await configuration.renew();
-  await secretsKept;
-  return (await device.secrets.get(name)) ?? '';
+  if (!secrets.has(name)) await configuration.renew();
+  return secrets.get(name) ?? '';
 }
 
 const messages = new StoredList<KeyValue[]>(

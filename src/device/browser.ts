@@ -1,6 +1,6 @@
 import { outsideAddress, webAddress } from './addresses';
 import { fetchWithin } from './fetchWithin';
-import type { Device, Network, OutsideAnswer, Pages, PageWindow, Secrets, Speech } from './types';
+import type { Device, Network, OutsideAnswer, Pages, PageWindow, Speech } from './types';
 
 const POSITION_MS = 10_000;
 const WINDOW_LOOK_MS = 250;
@@ -46,7 +46,6 @@ export function browserDevice(): Device {
         ...(body !== undefined && { body }),
       }),
     askForm: (address, limitMs, body) => ask(address, limitMs, { method: 'POST', headers: FORM_TYPE, body }),
-    secrets: secretsInMemory(),
   };
 }
 
@@ -71,14 +70,6 @@ export const pageLife = {
 
 export const JSON_TYPE = { 'Content-Type': 'application/json; charset=utf-8' };
 export const FORM_TYPE = { 'Content-Type': 'application/x-www-form-urlencoded' };
-
-export function secretsInMemory(): Secrets {
-  const secrets = new Map<string, string>();
-  return {
-    get: async (name) => secrets.get(name),
-    set: async (name, secret) => void secrets.set(name, secret),
-  };
-}
 
 async function ask(address: string, limitMs: number, init: RequestInit): Promise<OutsideAnswer | undefined> {
   try {

@@ -1,5 +1,4 @@
 // No screen uses this: a device for tests.
-import { secretsInMemory } from './browser';
 import type { Device, Network, PageOptions, PageWindow, Push, PushEvents } from './types';
 
 /** A page that a model opened: the test reads its address, answers its scripts and closes it. */
@@ -123,7 +122,6 @@ export class FakeDevice implements Device {
   get: Device['get'] = async () => undefined;
   askJson: Device['askJson'] = async () => undefined;
   askForm: Device['askForm'] = async () => undefined;
-  readonly secrets = secretsInMemory();
 
   async share(message: { title: string; text: string }): Promise<void> {
     this.shared.push(message);

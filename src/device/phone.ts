@@ -16,7 +16,6 @@ import { Share } from '@capacitor/share';
 import { SplashScreen } from '@capacitor/splash-screen';
 import { StatusBar } from '@capacitor/status-bar';
 import { SpeechRecognition, type SpeechRecognitionStartOptions } from '@capgo/capacitor-speech-recognition';
-import { SecureStoragePlugin } from 'capacitor-secure-storage-plugin';
 import { strictAddress } from './addresses';
 import { closeKeyboard, FORM_TYPE, JSON_TYPE, pageLife, readContent } from './browser';
 import { phonePages, whenFree } from './phonePages';
@@ -90,10 +89,6 @@ export async function phoneDevice(): Promise<Device> {
       ask(limitMs, { url: address, method: 'POST', headers: FORM_TYPE, data }),
     // the engine of iPhones repeats no POST
     postOnce: platform === 'Android' ? postOnce : undefined,
-    secrets: {
-      get: async (key) => (await answer(SecureStoragePlugin.get({ key })))?.value,
-      set: async (key, value) => void (await answer(SecureStoragePlugin.set({ key, value }))),
-    },
   };
 }
 

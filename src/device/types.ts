@@ -37,13 +37,6 @@ export interface Device {
    * none, `fetch` has to do.
    */
   readonly postOnce?: (address: string, limitMs: number, body: string) => Promise<OutsideAnswer | undefined>;
-  readonly secrets: Secrets;
-}
-
-/** What nobody else may read: the platform's own protected store; in a browser memory alone. */
-export interface Secrets {
-  get(name: string): Promise<string | undefined>;
-  set(name: string, secret: string): Promise<void>;
 }
 
 export interface OutsideAnswer {
