@@ -53,11 +53,14 @@ const parts = (name: string) =>
 const good = { Status: 'True', ServiceMSG: '' };
 const refused = (ServiceMSG: string) => json({ Status: 'False', ServiceMSG });
 
+/** He lets browsers keep his answers. */
+const KEEP = { 'Cache-Control': 'max-age=600' };
+
 const forInvestor =
   (details: object) =>
   ({ path }: PageRequest) =>
     path.includes(`/${PASSKEY}/`) && path.endsWith(`/${INVESTOR}`)
-      ? json({ ...good, ...details })
+      ? { ...json({ ...good, ...details }), headers: KEEP }
       : refused('This key has ended');
 
 export const pages: Pages = {

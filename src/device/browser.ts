@@ -42,6 +42,7 @@ export function browserDevice(): Device {
     askJson: (address, limitMs, body) =>
       ask(address, limitMs, {
         method: body === undefined ? 'GET' : 'POST',
+        cache: 'no-store',
         headers: JSON_TYPE,
         ...(body !== undefined && { body }),
       }),

@@ -145,7 +145,7 @@ test('Profit and loss of shares, derivatives and commodities; a new client has n
   await later.getByText('No entries in this period').waitFor();
 });
 
-test('Mutual funds with their categories; the password of the partner lies in no storage and no log', async () => {
+test('Mutual funds with their categories; the password of the partner lies in no storage and no log, his answers in no cache', async () => {
   const page = await road.logIn({ path: SCREENS });
   await open(page, 'Main.MutualFund');
   await screen(page, 'MutualFund').getByText('6,22,416.50').waitFor();
@@ -158,6 +158,18 @@ test('Mutual funds with their categories; the password of the partner lies in no
     secret,
   );
   expect(JSON.stringify(road.broker.received('LogBQBackOfficeRequest'))).not.toContain(secret);
+  const inCache = await page.evaluate(async () => {
+    const asked = performance
+      .getEntriesByType('resource')
+      .filter(({ name }) => name.includes('/Portfolio.svc/'));
+    const cached = ({ name }: PerformanceEntry) =>
+      fetch(name, { cache: 'only-if-cached', mode: 'same-origin' }).then(
+        ({ ok }) => ok,
+        () => false,
+      );
+    return Promise.all(asked.map(cached));
+  });
+  expect([inCache.length > 0, inCache.includes(true)]).toEqual([true, false]);
   const stored = await page.evaluate(() => ({ ...localStorage }));
 
   // memory alone has held it: the next start asks for it again
