@@ -40,8 +40,15 @@ async function send(channel: ShareChannel, title: string, body: string): Promise
     case 'ig':
       return device.share({ title, text: `${title}\n${body}${footer}` });
     case 'sh':
-      return device.share({ title, text: `${title}${body}${footer}` });
+      return shareOrCopy(title, `${title}${body}${footer}`);
   }
+}
+
+async function shareOrCopy(title: string, text: string): Promise<void> {
+  // a page without https has neither
+  if (device.canShare || !navigator.clipboard) return device.share({ title, text });
+  await navigator.clipboard.writeText(text);
+  Global.ToastMessage.showToastMessage('Copied. You can paste it anywhere.');
 }
 
 const setting = (key: string) => Global.dConfigMaster[key] ?? '';

@@ -46,6 +46,12 @@ test('Who reads for long hears of his account, and goes on reading when his sess
   await openMarketNews(page);
   await part(page).locator('.scrip-tap').first().tap();
   await dialog(page).getByText('calm').waitFor();
+  // this browser has no sheet to share with
+  await page.context().grantPermissions(['clipboard-read', 'clipboard-write']);
+  await dialog(page).getByRole('button', { name: 'Share' }).tap();
+  await page.locator('.toast', { hasText: 'Copied' }).waitFor();
+  expect(await page.evaluate(() => navigator.clipboard.readText())).toContain('calm dealings');
+  await road.picture(page, 'news-copied');
   road.broker.push('64=907|325=Margins|19=Your account is short');
   await page.locator('.toast', { hasText: 'Margins' }).waitFor();
   road.broker.forget();
