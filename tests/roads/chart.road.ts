@@ -140,6 +140,19 @@ test('The chart of a quote opens at today, follows the scrip that is shown, and 
   await chart.locator('ion-title .tag', { hasText: 'BSE' }).waitFor();
   await button(chart, 'Back').tap();
   await expect.poll(() => tapped(quote, 1)).toMatch(/^\d\d (Oct|Nov|Dec) 2025 Close/);
+
+  // in a browser the large one turns with the phone alone
+  await button(quote, 'Enlarge the chart').tap();
+  const full = screen(page, 'TVChartView');
+  const buyBelow = full.locator('ion-footer').getByRole('button', { name: 'Buy' });
+  await buyBelow.waitFor();
+  expect(await button(full, 'Turn to landscape').count()).toBe(0);
+  const upright = page.viewportSize()!;
+  await page.setViewportSize({ width: upright.height, height: upright.width });
+  await full.locator('ion-header').getByRole('button', { name: 'Buy' }).waitFor();
+  expect(await buyBelow.count()).toBe(0);
+  await page.setViewportSize(upright);
+  await buyBelow.waitFor();
 });
 
 /** Two fingers on the chart move apart, or together. */

@@ -47,7 +47,8 @@ export interface TVChartScope extends ScreenScope {
   /** Those that are switched on. */
   studies: Record<string, boolean>;
   isDrawing: boolean;
-  rotateChart(): void;
+  /** None in a browser, where the client turns his phone. */
+  rotateChart?: () => void;
   widgetOpened(widget: Chart): void;
   openStudies(): void;
   changeStudy(study: (typeof STUDIES)[number]): void;
@@ -72,7 +73,12 @@ export function TVChartCtrl(scope: TVChartScope): void {
     if (orientation === 'P') device.display.lockPortrait();
     else device.display.lockLandscape();
   };
-  scope.rotateChart = () => turn(scope.orientation === 'P' ? 'L' : 'P');
+  if (device.platform === 'browser') followPhone(scope);
+  else {
+    scope.rotateChart = () => turn(scope.orientation === 'P' ? 'L' : 'P');
+    scope.on('ScreenEnter', () => turn('P'));
+    scope.on('ScreenBeforeLeave', () => turn('P'));
+  }
   let choices: Choices;
   scope.widgetOpened = (widget) => {
     scope.widget = widget;
@@ -93,7 +99,6 @@ export function TVChartCtrl(scope: TVChartScope): void {
 
   scope.on('ScreenEnter', () => {
     shell.viewMenu = false;
-    turn('P');
     choices = forThisVisit({ resolution: '1', studies: {}, drawings: [] });
     scope.studies = choices.studies;
     const scrip = screenParameter(SCREEN) as fn_Scrip | null;
@@ -107,8 +112,18 @@ export function TVChartCtrl(scope: TVChartScope): void {
     choices.resolution = scope.chart?.resolution ?? choices.resolution;
     choices.drawings = finishedDrawings(scope.widget);
     scope.objTVChartJSAPI?.DestroyView();
-    turn('P');
   });
+}
+
+function followPhone(scope: TVChartScope): void {
+  const landscape = matchMedia('(orientation: landscape)');
+  const follow = () => {
+    scope.orientation = landscape.matches ? 'L' : 'P';
+    scope.refresh();
+  };
+  follow();
+  landscape.addEventListener('change', follow);
+  scope.own(() => landscape.removeEventListener('change', follow));
 }
 
 /** One that still waits for a tap has a step to go. */

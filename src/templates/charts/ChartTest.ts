@@ -39,11 +39,15 @@ export const ChartTest = (scope: TVChartScope): TemplateResult => {
   return html`
     ${titleBar(scripDetail(model.UIScripObject), {
       end: html`${isUpright ? nothing : html`<span class="full-chart-trade actions">${trade}</span>`}
-        ${barButton(
-          isUpright ? 'Turn to landscape' : 'Turn upright',
-          isUpright ? 'phone-landscape-outline' : 'phone-portrait-outline',
-          scope.rotateChart,
-        )}`,
+        ${
+          scope.rotateChart
+            ? barButton(
+                isUpright ? 'Turn to landscape' : 'Turn upright',
+                isUpright ? 'phone-landscape-outline' : 'phone-portrait-outline',
+                scope.rotateChart,
+              )
+            : nothing
+        }`,
     })}
     <ion-content scroll-y="false">
       <div class="full-chart">
