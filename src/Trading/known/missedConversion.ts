@@ -57,8 +57,10 @@ export function followConversions(): void {
 }
 
 const ofClient = () => conversions.filter(({ client }) => client === clientId());
-const awaited = () =>
-  ofClient().filter(({ told, heardAt, request }) => !told && !heardAt && request.ending?.end !== 'refused');
+/** No message has said what became of them. */
+const unheard = () =>
+  ofClient().filter(({ heardAt, request }) => !heardAt && request.ending?.end !== 'refused');
+const awaited = () => unheard().filter(({ told }) => !told);
 
 /** Of the same position into the same product. */
 const isSame = (one: Readonly<fn_PosConvRequest>, other: Readonly<fn_PosConvRequest>): boolean =>
@@ -68,18 +70,22 @@ const isSame = (one: Readonly<fn_PosConvRequest>, other: Readonly<fn_PosConvRequ
   one.SourceProductType === other.SourceProductType &&
   one.ProductType === other.ProductType;
 
-/** So many of the same may still be converted beside what these positions show: who asks again has twice as many. */
+/**
+ * So many of the same may still be converted beside what these positions show: who asks again has twice as many. What
+ * only the positions have told as refused may come all the same.
+ */
 export const mayStillCome = (
   request: Readonly<fn_PosConvRequest>,
   positions: readonly fn_NetPosition[],
   type: Before['type'],
 ): number =>
   sumOf(
-    awaited().filter(
+    unheard().filter(
       (one) =>
+        one.told?.isRefusal !== false &&
         isSame(one.request, request) &&
         one.request.BOGatewayOrderNo === request.BOGatewayOrderNo &&
-        openMs(one.request) > 0 &&
+        busyMs(one.request) > 0 &&
         !(typeOf(one.request) === type && hasMoved(one, positions)),
     ),
   );
@@ -192,11 +198,12 @@ export function heldBy(
   return { type, source, target: come, targetNet: target?.Net_Qty ?? 0 };
 }
 
-/** So long a busy gateway may still convert it, unless the service may have said no. */
-const openMs = (request: Awaited): number =>
-  request.endedAt === undefined || doubtfulWords(request)
-    ? 0
-    : request.endedAt + LATEST_MS - performance.now();
+/** So long a busy gateway may still convert it. */
+const busyMs = ({ endedAt }: Awaited): number =>
+  endedAt === undefined ? 0 : endedAt + LATEST_MS - performance.now();
+
+/** So long he reads that nobody can say yet; where the service may have said no, he reads that at once. */
+const openMs = (request: Awaited): number => (doubtfulWords(request) ? 0 : busyMs(request));
 
 /** Of the service, where they are not known as a yes. */
 function doubtfulWords({ ending, isPassedOn }: Awaited): string {

@@ -181,13 +181,20 @@ test('Who converts what he has sold into a product in which he has bought reads 
   );
 });
 
-test.each<[string, typeof answer, string[]]>([
+test.each<[string, typeof answer, string[], Treatment?]>([
   ['No', () => false, ['D', 'MF']],
   ['Yes', () => true, ['D', 'MF', 'D']],
   ['Yes, once it was made', () => pause(20_000).then(() => true), ['D', 'MF']],
+  // he has read that it was not converted
+  [
+    'No, where the service answers in words of its own',
+    () => false,
+    ['D', 'MF'],
+    { says: 'With the dealer' },
+  ],
 ])(
   'While a busy gateway has his conversion he is asked before the same one leaves again, and before no other; he says "%s"',
-  async (_, reply, sent) => {
+  async (_, reply, sent, treatment) => {
     desk.hearNews();
     trade(SHARE, 60);
     const convert = async (product: string) => {
@@ -197,7 +204,7 @@ test.each<[string, typeof answer, string[]]>([
       await form.OnSubmit(scope());
     };
     answer = reply;
-    desk.books.treat({ lateMs: 25_000 });
+    desk.books.treat({ lateMs: 25_000, ...treatment });
     for (const product of ['D', 'MF']) await convert(product);
     await desk.logIn(desk.broker.world.accounts[0]!);
     await convert('D');
