@@ -1,13 +1,14 @@
 import { atSessionEnd } from '../../Common/atSessionEnd';
 import { type Ending, holdBack } from '../../Common/attempt';
 import { Global } from '../../Common/Global';
-import { numberOr, sameId } from '../../Common/numbers';
+import { numberOr } from '../../Common/numbers';
 import { CONVERSION_ACKNOWLEDGED, CONVERSION_ENDED } from '../../communicator/messageCodes';
 import { isAbout } from '../../communicator/orderNumbers';
 import type { fn_OrderEntryRequest } from '../../communicator/orderRequest';
 import type { fn_OnlineResponse } from '../../communicator/records';
 import type { fn_PosConvRequest } from '../../communicator/requests';
 import { meaningOf } from './meaning';
+import { meantBy } from './missedConversion';
 import { lineOf } from './shownLine';
 import { LAG_MS } from './tradeNews';
 import { expectChange, followShown, forgetChange, isExpected, isUnshown } from './unshown';
@@ -26,7 +27,12 @@ export function afterHolds(run: () => void): () => void {
 const holds = new Set<Hold>();
 // news come before whoever waits for them has been told, and the positions are read after the news
 Global.pubsub.subscribe('OLRES', (_topic, record: fn_OnlineResponse) => {
-  for (const hold of holds) hold.hear(record);
+  // before any of them ends: without that one the message would pass for another's
+  const meant = meantBy(
+    record,
+    [...holds].filter((hold) => hold instanceof ConversionHold),
+  );
+  for (const hold of holds) hold.hear(record, meant);
 });
 followShown(() => {
   for (const hold of holds) hold.look();
@@ -45,7 +51,8 @@ abstract class Hold {
     holds.add(this);
   }
 
-  abstract hear(record: fn_OnlineResponse): void;
+  /** `meant` are the conversions that it may be about. */
+  abstract hear(record: fn_OnlineResponse, meant: readonly Hold[]): void;
   /** Ends it when the positions show all. */
   abstract look(): void;
 
@@ -126,7 +133,7 @@ class ConversionHold extends Hold {
 
   constructor(
     whole: string,
-    private readonly request: Readonly<fn_PosConvRequest>,
+    readonly request: Readonly<fn_PosConvRequest>,
   ) {
     super(whole);
     const { MktSegID, Token, Symbol: symbol, Quantity, BuySell, SourceProductType, ProductType } = request;
@@ -137,21 +144,17 @@ class ConversionHold extends Hold {
     this.keep(LONGEST_WAIT_MS);
   }
 
-  hear({ MsgCode, Token, isRefusal, isCopy }: fn_OnlineResponse): void {
+  hear({ MsgCode, Token, isRefusal, isCopy }: fn_OnlineResponse, meant: readonly Hold[]): void {
     if (MsgCode !== CONVERSION_ENDED && !(MsgCode === CONVERSION_ACKNOWLEDGED && isRefusal && !isCopy))
       return;
-    // some refusals name no scrip
-    if (Token === '' ? !this.isOnly : !sameId(Token, this.request.Token)) return;
+    // without a scrip it may be about any of them
+    if (!meant.includes(this) || (Token === '' && meant.length > 1)) return;
     if (isRefusal) this.refused();
     else {
       for (const change of this.changes) change.until = performance.now() + LAG_MS;
       this.keep(LAG_MS);
       this.look();
     }
-  }
-
-  private get isOnly(): boolean {
-    return [...holds].every((hold) => hold === this || !(hold instanceof ConversionHold));
   }
 
   refused(): void {

@@ -1,6 +1,7 @@
 import { inIndia } from '../../Common/dates';
 import { Global } from '../../Common/Global';
 import { sameId } from '../../Common/numbers';
+import type { SegmentId } from '../../Common/segments';
 import { CONVERSION_ACKNOWLEDGED, CONVERSION_ENDED } from '../../communicator/messageCodes';
 import { clientId } from '../../communicator/orderNumbers';
 import { fn_OnlineResponse } from '../../communicator/records';
@@ -90,12 +91,20 @@ export const mayStillCome = (
     ),
   );
 
-function hear(record: fn_OnlineResponse): void {
-  const { MsgCode, isRefusal, Token, isBooked, Position } = record;
-  if (isBooked || ![CONVERSION_ACKNOWLEDGED, CONVERSION_ENDED].includes(MsgCode)) return;
-  const ofScrip = ofClient().filter(({ request }) => Token === '' || sameId(request.Token, Token));
+/** Those that a message may mean: some name no scrip, and some no product. */
+export function meantBy<One extends { request: Readonly<fn_PosConvRequest> }>(
+  { Token, Position }: fn_OnlineResponse,
+  all: readonly One[],
+): readonly One[] {
+  const ofScrip = all.filter(({ request }) => Token === '' || sameId(request.Token, Token));
   const ofProduct = ofScrip.filter(({ request }) => request.ProductType === Position?.Product);
-  const his = ofProduct.length > 0 ? ofProduct : ofScrip;
+  return ofProduct.length > 0 ? ofProduct : ofScrip;
+}
+
+function hear(record: fn_OnlineResponse): void {
+  const { MsgCode, isRefusal, isBooked } = record;
+  if (isBooked || ![CONVERSION_ACKNOWLEDGED, CONVERSION_ENDED].includes(MsgCode)) return;
+  const his = meantBy(record, ofClient());
   if (MsgCode === CONVERSION_ACKNOWLEDGED && !isRefusal) {
     for (const { request } of his) request.isPassedOn = true;
     return;
@@ -251,6 +260,13 @@ function tell(conversion: Conversion, positions: readonly fn_NetPosition[]): voi
   const record = endOf(request, `Position Conversion: ${name} is now ${parts || 'closed'}`);
   record.isRefusal = isRefusal;
   if (isRefusal) {
+    // another one of the same scrip may be on its way
+    record.Position = {
+      MktSegId: Number(request.MktSegID) as SegmentId,
+      Token: record.Token,
+      Symbol: request.Symbol,
+      Product: request.ProductType,
+    };
     record.MsgData = `Position not converted: ${name}${parts && ` is still ${parts}`}`;
     if (answer) record.MsgData += `. The answer to your request was: ${answer}`;
   } else if (isMore(conversion, positions)) {

@@ -90,14 +90,14 @@ async function openPositions(): Promise<fn_NetPosModel> {
   return model;
 }
 
-async function openForm(kind: QuantityKind, wanted: Partial<Scrip> = NIFTY) {
+async function openForm(kind: QuantityKind, wanted: Partial<Scrip> = NIFTY, product = 'M') {
   const model = await openPositions();
   model.OnNetPositionFilterChange('ALL');
   const position = model.NpsList.find(
     ({ ScripDetail, SegmentId, Product_Type }) =>
       ScripDetail.Symbol === wanted.symbol &&
       SegmentId === wanted.segment &&
-      GetProductTypeValue(Product_Type) === 'M',
+      GetProductTypeValue(Product_Type) === product,
   );
   const form = (await model.Convert(position!))!;
   form.OnChangeQty(kind);
@@ -327,6 +327,34 @@ test.each<[string, Treatment, (text: string) => string]>([
   await expect.poll(isHeld, { interval: 5 }).toBe(false);
   expect(performance.now() - askedAt).toBeLessThan(LONGEST_WAIT_MS / 2);
 });
+
+test.each<[string, Treatment]>([
+  ['a message tells', { refuse: 'No margin' }],
+  ['only the positions tell', { refuse: 'No margin', told: 'never', says: 'No margin' }],
+])(
+  'Of two conversions of one share one is refused, as %s: the other one is held until it is made',
+  async (_, how) => {
+    desk.hearNews();
+    trade(SHARE, 60);
+    trade(SHARE, 40, 0, 'PT');
+    const into = async (from: string, to: string) => {
+      const form = await openForm('Net Quantity', SHARE, from);
+      form.SelToProd = form.ToProduct.find(({ ProductTypeID }) => ProductTypeID === to);
+      return form;
+    };
+    const [made, refused] = [await into('M', 'D'), await into('PT', 'MF')];
+    const isHeld = ({ position }: typeof made) => Attempt.isUnderWay(position.Whole);
+    desk.books.treat({ lateMs: 8000 });
+    void made.OnSubmit(scope());
+    await expect.poll(() => conversions().length, { interval: 5 }).toBe(1);
+    desk.books.treat(how);
+    void refused.OnSubmit(scope());
+    await expect.poll(() => conversions().length, { interval: 5 }).toBe(2);
+    await expect.poll(() => isHeld(refused), { interval: 5 }).toBe(false);
+    expect(isHeld(made)).toBe(true);
+    await expect.poll(() => heldIn('D', SHARE), { interval: 5 }).toBe(60);
+  },
+);
 
 /** All that is open, or more. */
 const AMOUNTS: readonly (readonly [QuantityKind, readonly [bought: number, sold: number]])[] = [
