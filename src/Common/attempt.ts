@@ -21,7 +21,7 @@ export interface EndingWords {
 }
 
 const underWay = new Set<Attempt<object>>();
-/** What none may begin for: whoever leaves the application now misses nothing of it. */
+/** These block new attempts, though nothing is under way: who closes the application now misses no answer. */
 const heldBack = new Set<Attempt<object>>();
 
 /**

@@ -21,7 +21,7 @@ export interface Awaited {
   isHeard?: boolean;
   /** Takes what is heard later of a request whose answer was lost, or that the gateway has not carried out yet. */
   heardLate?: (text: string) => void;
-  /** Hears that so many stay what they were. */
+  /** Called with the quantity whose conversion was refused. */
   refused?: (quantity: number) => void;
 }
 

@@ -48,7 +48,11 @@ export function findOrder(
   }
   if (!mayBeSent) return named;
   if (ofGateway && alike.includes(ofGateway)) return ofGateway;
-  // most trade whole; what the book does not know comes late, and last what may have been refused
+  /**
+   * The order with the lowest sum is the best guess. Each doubt weighs more than all lesser ones together: that it was
+   * refused (32), that the book does not know it (2 * 8), that the exchange has given it another number (12), that it never
+   * arrived (8), that it has its answer already (2), and that its quantity is another one (1), as most trade whole.
+   */
   const unsure = (order: Order) =>
     32 * Number(mayBeRefused(orders, order)) +
     8 * order.doubt +

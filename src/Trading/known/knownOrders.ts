@@ -57,7 +57,7 @@ export interface KnownOrder {
   isAbsent?: boolean;
   /** How often it was taken for another order. */
   mistaken: number;
-  /** From its first trade on: else the book says first what was before. */
+  /** `traded` counts every trade of it: not yet for an order that was there before this login. */
   isCounted: boolean;
   isOver: boolean;
   /** The book has told its end, too: a message of that says nothing of trades that were missed before. */
@@ -94,7 +94,10 @@ export class KnownBook {
   askedAt = Number.NEGATIVE_INFINITY;
   /** What was known when the orders of an earlier page left. */
   before: readonly Before[] | undefined;
-  /** Until it is known what has traded of orders of which only the trades say so, or nobody says it in time. */
+  /**
+   * Settles when the trade book has answered, or takes too long: some brokers show only there what a cancelled order had
+   * traded.
+   */
   isLearnt: Promise<void> | undefined;
 
   get orders(): readonly KnownOrder[] {
