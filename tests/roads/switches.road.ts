@@ -1,5 +1,6 @@
 import { expect, onTestFinished, test } from 'vitest';
 import { methods } from '../../practice/services/login';
+import { reply } from '../../practice/types';
 import { open, SCREENS, screen } from '../access';
 import { openRoad } from '../harness';
 import { findScrip, orderText } from '../orders';
@@ -48,4 +49,23 @@ test('Where the broker proposes no quantity, an order starts with one that its e
   await form.getByRole('button', { name: `Buy ${future.lot} ABCIND` }).waitFor();
   await form.getByRole('button', { name: 'More quantity' }).tap();
   await form.getByRole('button', { name: `Buy ${2 * future.lot} ABCIND` }).waitFor();
+});
+
+test('The funds view leaves out empty products that the client does not have', async () => {
+  admit({ 1234: '2@MF' });
+  const table = [
+    ['IPO', '', ''],
+    ['IPO applied for', '500.00', '0.00'],
+    ['IPO', '0.00', '0.00'],
+    ['Mutual funds', '0.00', '0.00'],
+    ['Trading', '0.00', '0.00'],
+  ];
+  const rows = table.map((cells) => cells.join('|')).join('$');
+  road.broker.behave('GetProductBalanceTable', { answer: reply('', { ResponseObject: `${rows}^ON` }) });
+  const page = await road.logIn({ path: SCREENS });
+  await open(page, 'FundsView');
+  const products = screen(page).locator('.balance strong');
+  await expect
+    .poll(() => products.allTextContents())
+    .toEqual(['IPO', 'IPO applied for', 'Mutual funds', 'Trading']);
 });
