@@ -69,3 +69,14 @@ test('The funds view leaves out empty products that the client does not have', a
     .poll(() => products.allTextContents())
     .toEqual(['IPO', 'IPO applied for', 'Mutual funds', 'Trading']);
 });
+
+test('One connection that carries orders and prices is shown as both', async () => {
+  admit({ 5046: 'OFF' });
+  const page = await road.logIn({ path: SCREENS });
+  await open(page, 'Preferences');
+  await page.getByRole('tab', { name: 'Application' }).tap();
+  const states = screen(page)
+    .locator('.plain', { hasText: /^(Orders|Prices)/ })
+    .locator('strong');
+  await expect.poll(() => states.allTextContents()).toEqual(['Connected', 'Connected']);
+});

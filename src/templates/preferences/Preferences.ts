@@ -155,12 +155,15 @@ const APP_NAME = import.meta.env.VITE_APP_NAME;
 
 const connection = (isConnected: boolean) => (isConnected ? 'Connected' : 'Disconnected');
 
-const application = () =>
-  html`<div class="page">
+const application = () => {
+  const { User, interactiveSocketConnected, brodcastSocketConnected } = Global;
+  const hasOwnPrices = User.MULTIQC === 'ON';
+  return html`<div class="page">
     ${facts([
       ['Application', APP_NAME === 'Morvane' ? 'Morvane Capital Mobile' : APP_NAME],
       ['Version', '1.1.1.1'],
-      ['Orders', connection(Global.interactiveSocketConnected)],
-      ['Prices', connection(Global.brodcastSocketConnected)],
+      ['Orders', connection(interactiveSocketConnected)],
+      ['Prices', connection(hasOwnPrices ? brodcastSocketConnected : interactiveSocketConnected)],
     ])}
   </div>`;
+};
