@@ -20,7 +20,7 @@ import { movableRows } from '../../directives/movableRows';
 import { scripRows } from '../../directives/scripRow';
 import { addIcons, barButton, drawer, pills, placeholder, slideBox, titleBar } from '../../framework';
 import type { fn_IndexDetails } from '../../Trading/market/indexRow';
-import { OnClick } from '../../Trading/market/indexRow';
+import { OnClick, timeOfValue } from '../../Trading/market/indexRow';
 import { readDeviceList } from '../../Trading/watchlist/deviceList';
 import { isNameSendable, isUnsaved, sameList } from '../../Trading/watchlist/lists';
 import { Mw_Profile } from './Mw_Profile';
@@ -74,7 +74,7 @@ const strip = ({ IndicesObj: { IDXScripList: rows, List } }: WatchListScope) =>
     : nothing;
 
 const glance = (row: fn_IndexDetails) => html`<div>
-  <small><button class="covers" @click=${() => OnClick(row)}>${row.ScripDetail.Symbol}</button></small>
+  <small><button class="covers" @click=${() => OnClick(row)}>${row.ScripDetail.Symbol}</button><time>${timeOfValue(row)}</time></small>
   <strong>${value(row)}</strong>
   <small class=${row.PercChngDataTrend}>${percentage(row)}</small>
 </div>`;
