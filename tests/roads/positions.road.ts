@@ -65,6 +65,18 @@ test('A position has its live gain, and the total is the sum of the rows', async
     });
   await expect.poll(beyondRows).toBe(0);
   await road.picture(page, 'positions');
+
+  // with large letters quantity and average stay side by side, and their value stands below
+  await page.setViewportSize({ width: 360, height: 844 });
+  await page.addStyleTag({ content: 'html { text-size-adjust: 150% !important }' });
+  await row.locator('.scrip-line').tap();
+  const linesOf = (cells: Element[]) => {
+    const tops = cells.map((cell) => Math.round(cell.getBoundingClientRect().top));
+    return tops.map((top) => [...new Set(tops)].indexOf(top));
+  };
+  await expect
+    .poll(() => row.locator('.facts > *').evaluateAll(linesOf))
+    .toEqual([0, 0, 1, 2, 2, 3, 4, 4, 5]);
 });
 
 const button = (page: Locator | Page, name: string | RegExp) =>

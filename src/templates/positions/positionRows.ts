@@ -15,12 +15,13 @@ import { DAILY, EXPIRY, type PositionType } from '../../Trading/known/readPositi
 import { conversionRefusal } from '../../Trading/positions/conversion';
 import { inLakhs, signedRupees } from '../../Trading/scrips/amounts';
 import { FormatNumber } from '../../Trading/scrips/prices';
+import './positionRows.css';
 
 /** All that scrolls of a screen, or of its slide. */
 export const netPositions = (scope: NetPositionsScope): TemplateResult => {
   const model = scope.NetPoss;
   return html`${pullToRefresh(scope, () => model.ResfreshNetPosition(), 'positions')}
-    <div class="page">
+    <div class="page positions">
       ${total(scope)} ${segments(scope)} ${symbol(scope)}
       ${pagedRows(scope, model.List, {
         rows: () => rows(scope),
