@@ -77,6 +77,9 @@ test('The strip leads between the main screens and opens all others', async () =
     target.dispatchEvent(new TouchEvent('touchstart', { touches: touch(820) }));
     target.dispatchEvent(new TouchEvent('touchend', { changedTouches: touch(700) }));
   });
+  await all.getByText('Branch locator').scrollIntoViewIfNeeded();
+  const isInSight = async () => (await button(all, 'Close').boundingBox())!.y >= (await all.boundingBox())!.y;
+  await expect.poll(isInSight).toBe(true);
   await all.getByText('Branch locator').tap();
   await until(page, 'BranchLocator');
   await expect.poll(() => page.getByRole('dialog').count()).toBe(0);
