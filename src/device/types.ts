@@ -85,7 +85,7 @@ export interface Keyboard {
   readonly shown: boolean;
   watch(changed: (shown: boolean) => void): () => void;
   close(): void;
-  /** The bar with "Done" that iOS puts over the keyboard. */
+  /** The bar with "Done" that iOS puts over the keyboard: one for numbers has no other key that closes it. */
   showAccessoryBar(on: boolean): void;
 }
 

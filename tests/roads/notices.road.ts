@@ -3,7 +3,7 @@ import { beforeEach, expect, onTestFinished, test } from 'vitest';
 import { clients } from '../../practice/clients';
 import { orders } from '../../practice/services/orders';
 import type { Scrip } from '../../practice/types';
-import { openRoad } from '../harness';
+import { openRoad, type View } from '../harness';
 import { findScrip, placeOrder } from '../orders';
 import { follow } from '../readings';
 import { button, shown } from '../ways';
@@ -240,7 +240,13 @@ test('What answers a tap in a dialog is read at once, beside its buttons', async
 test.each([100, 200])(
   'A field that is used and the buttons below it are seen while the keyboard is open, with letters of %i %',
   async (percent) => {
-    const page = await road.logIn({ path: '/tests/pages/screens.html', width: 320, height: 568 }, holder());
+    const view: View = { path: '/tests/pages/screens.html', width: 320, height: 568 };
+    const page = await road.logIn({ ...view, phone: { platform: 'ios' } }, holder());
+    // the key of an iPhone that closes its number keyboard
+    const hasDone = () =>
+      page.evaluate(
+        () => window.phone.calls.findLast(([, method]) => method === 'setAccessoryBarVisible')?.[2],
+      );
     await page.evaluate(
       (size) => document.documentElement.style.setProperty('text-size-adjust', size, 'important'),
       `${percent}%`,
@@ -248,6 +254,7 @@ test.each([100, 200])(
     for (const [name, { open, no, yes, field }] of Object.entries(DIALOGS)) {
       if (!field) continue;
       await open(page);
+      await expect.poll(hasDone, { message: name }).toEqual({ isVisible: true });
       const input = dialog(page).getByRole('textbox', { name: field });
       const buttons = dialog(page).getByRole('button', { name: new RegExp(`^(${no}|${yes})$`) });
       await expect.poll(() => isFree(buttons)).toBe(true);
@@ -257,6 +264,7 @@ test.each([100, 200])(
       await road.picture(page, `dialog-typing-${name}-${percent}`);
       await page.setViewportSize({ width: 320, height: 568 });
       await button(dialog(page), no).tap();
+      await expect.poll(hasDone).toEqual({ isVisible: false });
     }
   },
 );

@@ -1,5 +1,6 @@
 import { Global } from '../../Common/Global';
 import { ScenaGlobal } from '../../Common/ScenaGlobal';
+import { device } from '../../device';
 import { sentenceCase } from '../../framework/sentenceCase';
 import type { ScreenScope } from '../../framework/types';
 import type { fn_AlertModel } from '../../Trading/alerts/alert';
@@ -39,10 +40,12 @@ function ShowPopUpForAlert(fill: (model: fn_AlertUIModel) => void): void {
     template: AlertUI,
     scope,
     closed: () => {
+      device.keyboard.showAccessoryBar(false);
       prices.stop();
       scope.end();
     },
   });
+  device.keyboard.showAccessoryBar(true);
   const client = Global.User;
   // a renewed session builds the screen below anew
   scope.on('ScreenChangeStart', ({ from, to }) => (from === to && client === Global.User) || popup.close());

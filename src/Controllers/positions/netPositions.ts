@@ -1,5 +1,6 @@
 import { Global } from '../../Common/Global';
 import type { DeliveryScope } from '../../DPGateway/delivery';
+import { device } from '../../device';
 import { sentenceCase } from '../../framework/sentenceCase';
 import type { ScreenScope } from '../../framework/types';
 import type { fn_NetPosition } from '../../Trading/known/position';
@@ -37,8 +38,12 @@ export function netPositions(scope: NetPositionsScope) {
       template: PositionConversion,
       describedBy: CONVERTED,
       scope: form,
-      closed: () => form.end(),
+      closed: () => {
+        device.keyboard.showAccessoryBar(false);
+        form.end();
+      },
     });
+    device.keyboard.showAccessoryBar(true);
     form.ClosePositionConv = popup.close;
     form.SubmitPositionConv = () => {
       const sent = PosiConversion.OnSubmit(scope);
