@@ -98,6 +98,7 @@ export const menu: MenuEntry[] = [
     menuId: '13',
   }),
   ...group('Trading', 'swap-horizontal', [
+    ['OrderEntry', 'Order entry', 'OrderEntry', 'OrderEntryCtrl', 'client'],
     ['NetPosition', 'Net position', 'NetPosition', 'NetPositionCtrl', 'client'],
     ['TradeBook', 'Trade book', 'TradeBook', 'TradeBookCtrl', 'client'],
     ['GTDOrderBook', 'GTD order book', 'GTDOrderBook', 'GTDOrderBookCtrl', 'client'],
@@ -193,7 +194,6 @@ export const menu: MenuEntry[] = [
   hidden('GuestSignUp', 'GuestSignUp', 'GuestLoginCtrl'),
   hidden('CreateAccount', 'CreateAccount', 'GuestLoginCtrl'),
   hidden('GuestForgotPassword', 'GuestForgotPassword', 'GuestLoginCtrl'),
-  hidden('OrderEntry', 'OrderEntry', 'OrderEntryCtrl', { mode: 'client' }),
   hidden('OrderResult', 'OrderResult', 'OrderResultCtrl', { mode: 'client' }),
   hidden('OrderBook', 'OrderBook', 'OrderBookCtrl', { mode: 'client' }),
   hidden('BulkOrderEntry', 'BulkOrderEntry', 'BulkOrderEntryCtrl', { mode: 'client' }),

@@ -8,6 +8,7 @@ import type { Scrip } from '../../practice/types';
 import type { OrderEntryValues } from '../../src/Trading/order/orderEntryText';
 import { openRoad } from '../harness';
 import { findScrip, orderText, placeOrder } from '../orders';
+import { strip } from '../ways';
 
 const road = openRoad();
 const SCREENS = '/tests/pages/screens.html';
@@ -130,7 +131,10 @@ describe('A hand-filled order', () => {
     ['currency', 'NSECDS', 'Currency futures', 'USDINR', { 1: '13', 12: '1', 43: 'FUTCUR' }],
   ])('%s: %s %s', async (_kind, exchange, instrument, symbol, message) => {
     const page = await road.logIn({ path: SCREENS });
-    await open(page);
+    await strip(page, 'More');
+    await page.getByRole('dialog', { name: 'All screens' }).getByText('Order entry', { exact: true }).tap();
+    await page.locator('[data-screen="Main.OrderEntry"]').waitFor();
+    await atRest(page);
     for (const [label, name] of [
       ['Exchange', exchange],
       ['Instrument', instrument],
