@@ -54,6 +54,7 @@ const OWN_TEMPLATES: Record<string, string | undefined> = {
   RptFVCtrl: 'FundsView',
   RptSVCtrl: 'StockView',
   TFCtrl: 'TransferFunds',
+  TVChartCtrl: 'ChartTest',
   TopGLCtrl: 'TopGLPopup',
 };
 
