@@ -6,6 +6,7 @@ import { setMarketState } from '../../practice/services/market';
 import { orders } from '../../practice/services/orders';
 import type { Scrip } from '../../practice/types';
 import type { OrderEntryValues } from '../../src/Trading/order/orderEntryText';
+import { groupDigits } from '../../src/Trading/scrips/prices';
 import { openRoad } from '../harness';
 import { findScrip, orderText, placeOrder } from '../orders';
 import { strip } from '../ways';
@@ -518,6 +519,43 @@ test('The narrowest phone and large letters show every digit, and the field abov
   const top = async (place: Locator) => (await place.boundingBox())!.y;
   const room = async () => (await top(page.locator('ion-footer').last())) - (await top(target));
   await expect.poll(room).toBeGreaterThan(44);
+});
+
+/** Its decimals are those of the tick. */
+const bandOf = (scrip: Scrip) => {
+  const { lowerCircuit, upperCircuit } = road.broker.world.quote(scrip);
+  const shown = (price: number) => groupDigits(rupees(scrip, price));
+  return `Tick ${shown(scrip.tick)} · ${shown(lowerCircuit)} to ${shown(upperCircuit)}`;
+};
+
+test.each([
+  { width: 360, letters: 100 },
+  { width: 320, letters: 100 },
+  { width: 320, letters: 200 },
+])('The price band comes with the first quote and moves nothing below it: %o', async ({ width, letters }) => {
+  const page = await road.logIn({ path: SCREENS, width, height: 568 });
+  const { broadcast } = road.broker;
+  await page.evaluate(
+    (size) => document.documentElement.style.setProperty('text-size-adjust', size, 'important'),
+    `${letters}%`,
+  );
+  const height = () =>
+    page
+      .locator('.entry')
+      .filter({ has: page.getByLabel('Price', { exact: true }) })
+      .evaluate((row) => row.clientHeight);
+  for (const kind of ['equity', 'option', 'commodity', 'currency']) {
+    const scrip = scripOf(KINDS[kind]!);
+    broadcast.silent = true;
+    await open(page, textOf(scrip));
+    await page.getByText(/^Tick [\d.]+$/).waitFor();
+    const before = await height();
+    broadcast.silent = false;
+    road.broker.world.trade(scrip, road.broker.world.quote(scrip).last, scrip.lot);
+    await page.getByText(bandOf(scrip), { exact: true }).waitFor();
+    expect(await height(), kind).toBe(before);
+    await page.evaluate(() => window.openScreen('Main.MarketMain'));
+  }
 });
 
 /** At phone width, light and dark. */

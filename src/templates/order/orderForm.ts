@@ -6,7 +6,7 @@ import { inWords, shownPrice, sideWord } from '../../directives/orderLabels';
 import { replaced } from '../../directives/replaced';
 import { addIcons, choice, dropdown, entry, field, onOff, stepper } from '../../framework';
 import type { fn_OrderEntryViewModel, NoteOf, PriceField } from '../../Trading/order';
-import { reachesThousands } from '../../Trading/scrips/prices';
+import { FormatNumber, reachesThousands } from '../../Trading/scrips/prices';
 import './orderForm.css';
 
 addIcons({ informationCircleOutline });
@@ -59,15 +59,22 @@ const quantityStepper = (order: Order, member: 'SelQty' | 'SelDiscQty', label: s
 
 interface PriceOptions {
   note?: unknown;
+  /** On a line of its own, where the note is too long to stand beside the price. */
+  below?: unknown;
   changed?: () => void;
   left: () => void;
 }
 
-const price = (order: Order, label: string, member: PriceField, { note, changed, left }: PriceOptions) => {
+const price = (
+  order: Order,
+  label: string,
+  member: PriceField,
+  { note, below, changed, left }: PriceOptions,
+) => {
   const hasThousands = reachesThousands(Number(order.MarketSegmentId), order.SelInstrument);
   return entry(
     label,
-    stepper(
+    html`${stepper(
       { label: label.toLowerCase(), step: (direction) => order.AddSubPrice(member, direction) },
       html`<input
         inputmode="decimal"
@@ -78,19 +85,26 @@ const price = (order: Order, label: string, member: PriceField, { note, changed,
         @focus=${replaced}
         ${field(order, member, { ...validNumber(order.Precision, false, hasThousands), changed, left })}
       />`,
-    ),
+    )}${below}`,
     { note, wrong: order.faultOf(member) },
   );
 };
 
 function mainPrice(order: Order): unknown {
   if (!order.hasPrice) return nothing;
-  const tick = Number(order.SelPriceTick) / order.SelDecimalloc;
   return price(order, 'Price', 'SelPrice', {
-    note: tick > 0 && `Tick ${tick.toFixed(order.Precision)}`,
+    below: html`<small class="limits">${limits(order)}</small>`,
     changed: () => order.OnPriceChange(),
     left: () => order.SelPriceOnLostFocus(),
   });
+}
+
+/** "Tick 0.05 · 1,425.80 to 1,742.60" */
+function limits({ SelPriceTick, SelDecimalloc, Precision, MPLowPr: low, MPHighPr: high }: Order): string {
+  const tick = Number(SelPriceTick) / SelDecimalloc;
+  const shown = (price: number) => FormatNumber(price, Precision);
+  const band = low > 0 && high > 0 && `${shown(low)} to ${shown(high)}`;
+  return [tick > 0 && `Tick ${shown(tick)}`, band].filter(Boolean).join(' · ');
 }
 
 const triggerPrice = (order: Order) =>
