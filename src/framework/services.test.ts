@@ -162,6 +162,14 @@ test('While a dialog is open only what cannot wait is told, and afterwards many 
   toasts.giveWay();
   vi.advanceTimersByTime(4000);
   expect(shown()).toEqual([]);
+  // he is asked about an order, and may decide otherwise when another one has traded
+  layers.innerHTML = '<div class="modal"><ion-footer></ion-footer></div>';
+  toasts.giveWay();
+  expect(shown()).toEqual(['A', '4 more have traded']);
+  // a list of choices has opened over it
+  layers.append(document.createElement('div'));
+  toasts.giveWay();
+  expect(shown()).toEqual([]);
   // whoever reads an article decides nothing
   layers.innerHTML = '<div class="modal"></div>';
   toasts.giveWay();

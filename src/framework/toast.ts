@@ -23,7 +23,8 @@ interface Standing extends Notice {
 /**
  * Short notices at the bottom of the screen, two at a time; none is lost, and none stands while nobody looks. One that
  * comes again while it stands takes its own place. News wait for everything else, and one place is never a letter's.
- * Both wait while a dialog is open: whoever decides there reads only what cannot wait. A tap takes one away.
+ * While a dialog is open whoever decides there reads only what cannot wait, and news where it fills the screen. A tap
+ * takes one away.
  */
 export class ToastMessage implements ToastService {
   private waiting: Notice[] = [];
@@ -40,6 +41,10 @@ export class ToastMessage implements ToastService {
       // nobody has read them to the end
       document.hidden ? this.takeBack(this.standing) : this.showNext(),
     );
+    // a keyboard opens or closes, or he goes on to the next field: by the next frame it stands where it is seen
+    const follow = () => void requestAnimationFrame(() => this.keepAbove());
+    document.addEventListener('focusin', follow);
+    addEventListener('resize', follow);
   }
 
   showToastMessage(text: string, ms = SHOWN_MS, kind?: News | 'letter'): void {
@@ -78,7 +83,7 @@ export class ToastMessage implements ToastService {
 
   /** A dialog has opened or closed. */
   giveWay(): void {
-    if (hasDialog()) this.takeBack(this.standing.filter(canWait));
+    this.takeBack(this.standing.filter(hasToWait()));
     this.makeRoom();
     this.showNext();
   }
@@ -93,7 +98,8 @@ export class ToastMessage implements ToastService {
 
   private takeNext(): Notice | undefined {
     const hasLetter = this.standing.some(({ isLetter }) => isLetter);
-    const ready = hasDialog() ? this.waiting.filter((notice) => !canWait(notice)) : this.waiting;
+    const waits = hasToWait();
+    const ready = this.waiting.filter((notice) => !waits(notice));
     const next =
       ready.find((notice) => !canWait(notice)) ??
       ready.find(({ isLetter }) => isLetter && !hasLetter) ??
@@ -126,6 +132,7 @@ export class ToastMessage implements ToastService {
     clearTimeout(standing.timer);
     Object.assign(standing, notice, { timer: setTimeout(() => this.end(standing), notice.ms) });
     standing.place.textContent = notice.text;
+    this.keepAbove();
   }
 
   private end(notice: Standing): void {
@@ -153,6 +160,7 @@ export class ToastMessage implements ToastService {
   }
 
   private keepAbove(): void {
+    if (this.standing.length === 0) return;
     const free = window.innerHeight - contentEnd(this.place.offsetHeight);
     this.place.style.setProperty('--free', `${free}px`);
   }
@@ -160,8 +168,16 @@ export class ToastMessage implements ToastService {
 
 const canWait = ({ news, isLetter }: Notice) => news !== undefined || isLetter === true;
 
-/** An article has no buttons at its foot, and may be read for minutes. */
-const hasDialog = () => document.querySelector('.layers > :is(:not(.modal), :has(> ion-footer))') !== null;
+/**
+ * Over a dialog that fills the screen there is room above its foot: who decides there may do so because of what has just
+ * traded. A letter would lie on the price. An article has no buttons at its foot, and may be read for minutes.
+ */
+function hasToWait(): (notice: Notice) => boolean {
+  const isOpen = (dialog: string) => document.querySelector(`.layers > ${dialog}`) !== null;
+  const hasPopup = isOpen(':not(.modal)');
+  const hasDialog = hasPopup || isOpen(':has(> ion-footer)');
+  return ({ news, isLetter }) => (isLetter ? hasDialog : news !== undefined && hasPopup);
+}
 
 const shownLayer = () =>
   document.querySelector<HTMLElement>('.layers > :is(.modal, .shade):last-child') ??
@@ -179,9 +195,15 @@ function contentEnd(height: number): number {
   if (!shown) return window.innerHeight;
   const footer = shown.querySelector<HTMLElement>(':scope > ion-footer');
   const end = footer ? topOf(footer) : topOf(shown) + shown.offsetHeight;
-  const highest = window.innerHeight - LEAST_PX - height - GAP_PX;
-  const feet = Array.from(shown.querySelectorAll(FEET), (foot) => foot.getBoundingClientRect());
-  return Math.min(end, ...feet.filter(({ bottom }) => bottom > highest).map(({ top }) => top));
+  // a keyboard brings the field in which he types down to the notices
+  const { activeElement: used } = document;
+  const field = used?.matches('input, textarea') && shown.contains(used) ? [used] : [];
+  const feet = [...shown.querySelectorAll(FEET), ...field].map((foot) => foot.getBoundingClientRect());
+  const isCovered = (bottom: number, from: number) =>
+    bottom > Math.min(window.innerHeight - LEAST_PX, from - GAP_PX) - height - GAP_PX;
+  return feet
+    .sort((one, other) => other.bottom - one.bottom)
+    .reduce((from, { top, bottom }) => (isCovered(bottom, from) ? Math.min(from, top) : from), end);
 }
 
 /** Where it will be when it has stopped moving. */

@@ -6,7 +6,7 @@ import type { Scrip } from '../../practice/types';
 import { openRoad, type View } from '../harness';
 import { findScrip, placeOrder } from '../orders';
 import { follow } from '../readings';
-import { button, shown } from '../ways';
+import { button, openRow, shown, submit } from '../ways';
 
 const road = openRoad();
 const desk = () => orders(road.broker.world);
@@ -185,6 +185,23 @@ test.each([
     await button(dialog(page), no).tap();
     await news.waitFor();
   }
+
+  await openRow(page, 'Watch lists', 'OMEGABNK', 'Buy');
+  const price = shown(page).getByRole('textbox', { name: 'Price', exact: true });
+  await price.tap();
+  // what a keyboard leaves
+  await page.setViewportSize({ width: size.width, height: 300 });
+  await trade().waitFor();
+  await expect.poll(() => isFree(price)).toBe(true);
+  await road.picture(page, `notices-typing-${size.width}`);
+  await page.setViewportSize(size);
+  await submit(page);
+  await expect.poll(() => isFree(button(page, 'Confirm buy'))).toBe(true);
+  // he may decide otherwise when he reads it
+  await trade().waitFor();
+  expect(await isFree(button(page, 'Confirm buy'))).toBe(true);
+  await road.picture(page, `notices-confirm-${size.width}`);
+  await button(page.locator('.layer'), 'Back').tap();
 
   for (const [name, main] of [
     ['FundsView', 'Transfer funds'],
