@@ -1,6 +1,7 @@
 import { alert } from '../Common/alerts';
 import { Global } from '../Common/Global';
 import { ScenaGlobal } from '../Common/ScenaGlobal';
+import { mayRead } from '../Common/service';
 import type { fn_OnlineResponse } from '../communicator/records';
 import { device } from '../device';
 import type { News } from '../framework/types';
@@ -37,9 +38,10 @@ export function showNotices(): void {
   Global.pubsub.subscribe('OLRES', (_topic, record: fn_OnlineResponse) => {
     const least = record.isRefusal || record.isUnexpected ? LONG_MS : SHOWN[record.MsgCode];
     if (!least) return;
+    const client = Global.User;
     ScenaGlobal.Timeout(async () => {
       await record.isComplete;
-      if (record.isShown) return;
+      if (record.isShown || !mayRead(client)) return;
       const text = textOf(record);
       const duration = least === LONG_MS ? Math.max(LONG_MS, text.length * LETTER_MS) : least;
       const kind = record.MsgCategory === 'ALERTBKR' ? 'letter' : newsOf(record);
