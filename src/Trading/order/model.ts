@@ -50,6 +50,7 @@ export class fn_OrderEntryViewModel extends OrderFields {
   isGone = false;
   /** Whose order it is, whoever is logged in when it is checked once more. */
   readonly client = Global.User;
+  private readonly session = Global.User.QCToken;
   /** Where it leaves together with others, and they have one result. */
   newsOfAll: NewsOfSeveral | undefined;
   private readonly marketStatus: string;
@@ -193,8 +194,8 @@ export class fn_OrderEntryViewModel extends OrderFields {
     if (this.isGone) return;
     if (this.isOrderSend && !this.squareOffAll && next !== RESULT) {
       ScenaGlobal.Progress.hideLoader();
-      // who goes back while it is sent has not taken it back
-      Global.ToastMessage.showToastMessage(ON_ITS_WAY);
+      // who goes back while it is sent has not taken it back; who has lost his session reads what became of it
+      if (this.session === Global.User.QCToken) Global.ToastMessage.showToastMessage(ON_ITS_WAY);
     }
     this.isGone = true;
     // the way back keeps the order; its screen would stay in memory with it

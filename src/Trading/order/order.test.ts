@@ -2,6 +2,7 @@ import { describe, expect, onTestFinished, test, vi } from 'vitest';
 import { toTick } from '../../../practice/prices';
 import type { Scrip } from '../../../practice/types';
 import { Global } from '../../Common/Global';
+import { resetSession } from '../../Common/login/resetSession';
 import { completeNumbers } from '../../communicator/orderNumbers';
 import { fn_OnlineResponse } from '../../communicator/records';
 import { openOrderDesk } from './fixture';
@@ -535,6 +536,16 @@ describe('One tap, one order', () => {
     expect(orders.desk.isLoading).toBe(false);
     // it would arrive in the next test
     await form.ending;
+  });
+
+  test('Who loses his session before his order leaves reads only that it was not sent', async () => {
+    const form = await choose(orders.scrip(SHARE), { type: 'MARKET' });
+    form.SubmitOrder();
+    form.ConfirmOrder();
+    resetSession(false);
+    form.DestroyView();
+    await expect.poll(() => orders.desk.alerts).toEqual(['Your order was not sent.']);
+    expect(orders.sent).toEqual([]);
   });
 
   test.each([
