@@ -18,7 +18,7 @@ export async function breakOff({ interactive }: PracticeBroker): Promise<void> {
 }
 
 const ON_THEIR_WAY =
-  /^(Order request sent|Order placed|Pending|2 orders (sent|pending)|2 orders: .*|Trade .* BOUGHT .*)$/;
+  /^(Order request sent|Order placed|Pending|2 orders (sent|pending)|2 orders: .*|Bought .*)$/;
 
 /** Beside that it is on its way, and what he has bought before. */
 export async function followEnds(page: Page): Promise<() => Promise<string[]>> {

@@ -135,7 +135,7 @@ test.each(CASES)(
     all.end();
     const read = [...lines, ...toasts].filter(
       (text) =>
-        !/Executed|BOUGHT|SOLD/.test(text) &&
+        !/Executed|^Bought|^Sold/.test(text) &&
         // whether the words of the service mean no, only the book knows
         !(refusedBy === 'answer' && /not in the order book/i.test(text)),
     );

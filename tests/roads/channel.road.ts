@@ -131,7 +131,7 @@ test.each([
   const trade =
     '1=1|7=1001|31=ABCIND|32=EQ|11=1|12=10|14=245050|18=901|25=55|72=1|101=24505.00|368=D|399=100';
   broker.push(`64=124|${trade}`);
-  await expect.poll(toasts).toEqual([expect.stringContaining('ABCIND EQ  BOUGHT')]);
+  await expect.poll(toasts).toEqual(['Bought 10 ABCIND at 2,450.50']);
 
   if (!hasOneServer) {
     broker.forget();

@@ -17,7 +17,7 @@ refuseEach(road, {
     'only in the book': [/^Sell 150 NIFTY \d\d [A-Z]{3}'\d\d on NSE at market: Rejected. Margin is short$/],
     'in a gap': [/^Sell 150 NIFTY \d\d [A-Z]{3}'\d\d on NSE at market: Rejected. Margin is short$/],
     'after a part has traded': [
-      /^Trade .* SOLD .* 4 at/,
+      /^Sold 4 of 150 NIFTY .* at [\d,.]+$/,
       /^Rejected: Sell 150 NIFTY .* at market\. Margin is short$/,
     ],
     'by the broker himself': [/^Cancelled by the broker: /],

@@ -16,6 +16,7 @@ import { fn_PosConvRequest } from '../../communicator/requests';
 import { showNotices } from '../../start/noticesOnScreen';
 import { Alerts } from '../alerts/store';
 import { fn_OrderBookViewModel } from '../books/orderBook';
+import { textOfNews } from '../order/standing';
 import { openQuickClock } from './fixture';
 import { bookOfClient } from './knownOrders';
 import { followConversions } from './missedConversion';
@@ -489,6 +490,47 @@ test('What the gateway refuses of an order from elsewhere is told with its name'
   );
 });
 
+test('A stop loss is told in a few words, also on the result; what gives a reason, or has no word, in those of the exchange', async () => {
+  const { world } = channel.broker;
+  channel.logIn(true);
+  await channel.broker.receivesMessage('255');
+  const result = new OrderNews();
+  result.follow();
+  onTestFinished(() => result.end());
+  const { last } = world.quote(scrip());
+  const trigger = Math.round((last * 0.98) / 100) * 100;
+  const inRupees = (paise: number) => (paise / 100).toLocaleString('en-IN', { minimumFractionDigits: 2 });
+  for (const [type, price] of [
+    ['3', trigger - 500],
+    ['4', 0],
+  ]) {
+    await placeOrder(world, scrip(), { 11: '2', 72: String(type), 14: String(price), 15: String(trigger) });
+    world.trade(scrip(), trigger, 10);
+    await pause(300);
+    world.trade(scrip(), last, 10);
+  }
+  const sold = expect.stringMatching(/^Sold 10 of 10 ABCIND at [\d,.]+$/);
+  const words = [
+    `Stop loss triggered: Sell 10 ABCIND at ${inRupees(trigger - 500)}`,
+    sold,
+    'Stop loss triggered: Sell 10 ABCIND at market',
+    sold,
+  ];
+  expect(channel.toasts).toEqual(words);
+
+  await send({ isFrozen: true }, 'FROZEN');
+  await send({ refuse: 'Margin is short' }, 'OMS REJECT');
+  await until(() => expect(result.records).toHaveLength(8));
+  expect(result.records.map(textOfNews).toReversed()).toEqual([
+    `Sell 10 ABCIND at ${inRupees(trigger - 500)}`,
+    ...words.slice(0, 2),
+    `Sell 10 ABCIND below ${inRupees(trigger)}`,
+    ...words.slice(2),
+    expect.stringMatching(/^New Order Resp\. .* FROZEN$/),
+    expect.stringMatching(/^New Order Resp\. .* OMS REJECT Margin is short$/),
+  ]);
+});
+
 test('A trade that the book has told is not told again by its message, and the next one is', async () => {
   const { broker } = channel;
   channel.logIn(true);
@@ -508,7 +550,10 @@ test('A trade that the book has told is not told again by its message, and the n
   trade(1);
   await until(() => expect(channel.toasts).toHaveLength(3));
   await pause(4000);
-  expect(channel.toasts.slice(1)).toEqual([7, 8].map((traded) => `Bought ${traded} of 10 ABCIND`));
+  expect(channel.toasts.slice(1)).toEqual([
+    expect.stringMatching(/^Bought 7 of 10 ABCIND, the last 3 at [\d,.]+$/),
+    expect.stringMatching(/^Bought 8 of 10 ABCIND, the last 1 at [\d,.]+$/),
+  ]);
 });
 
 function numberNoTrades(): void {
@@ -602,7 +647,10 @@ test.each([false, true])(
       await pause(1000);
     }
     world.trade(scrip(), last, 10);
-    expect(channel.toasts.filter((text) => text.startsWith('Sold'))).toEqual(['Sold 20 ABCIND']);
+    expect(channel.toasts.filter((text) => text.startsWith('Sold'))).toEqual([
+      expect.stringMatching(/^Sold 10 ABCIND at [\d,.]+$/),
+      expect.stringMatching(/^Sold 20 ABCIND, the last 10 at [\d,.]+$/),
+    ]);
   },
 );
 
@@ -670,7 +718,7 @@ test('Who has missed a trade reads of it also where the next one is quicker than
   await afterGap(trade);
   await pause(15_000);
   expect(channel.toasts).toEqual([
-    expect.stringContaining(', 4 at Rs.'),
+    expect.stringMatching(/^Bought 4 of 100 ABCIND at [\d,.]+$/),
     expect.stringMatching(/: 8 of 100 bought$/),
   ]);
 });

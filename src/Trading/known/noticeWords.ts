@@ -1,5 +1,6 @@
 import { Constants } from '../../Common/constants';
 import { sameId } from '../../Common/numbers';
+import { STOP_LOSS_TRIGGERED } from '../../communicator/messageCodes';
 import { ORDER_STATUSES } from '../../communicator/orderTerms';
 import type { fn_OnlineResponse } from '../../communicator/records';
 import { inWords, NOT_LEFT, orderInShort } from '../../communicator/requestEndings';
@@ -10,16 +11,20 @@ import { ConvertScripDetailStringToObj } from '../scrips/scripText';
 import { bookOfClient, type KnownOrder, NEW } from './knownOrders';
 import { meaningOf } from './meaning';
 import { COVERED } from './orderCodes';
-import { statusName } from './orderStatus';
+import { statusName, wordOfCode } from './orderStatus';
 import { orderInWords } from './orderWords';
 
 /** As the exchange has taken them, of orders whose trades are all known. */
 const quantities = new WeakMap<KnownOrder, number>();
 
-/** Over his screen a client reads what has become of which order: messages say so last, behind all else that they know. */
+/**
+ * Over his screen, and on the result of an order, a client reads what has become of which order: messages say so last,
+ * behind all else that they know.
+ */
 export function wordNotices(): void {
   ResponseStore.readFirst((record) => {
-    const { order: numbers, OrderQuantity, RequestType, Quantity, isBooked, isUnexpected } = record;
+    const { order: numbers, OrderQuantity, RequestType, SubMsgCategory, Quantity } = record;
+    const { isBooked, isUnexpected } = record;
     if (!numbers) return;
     const order = bookOfClient().of(numbers);
     const { is } = meaningOf(record);
@@ -27,15 +32,20 @@ export function wordNotices(): void {
     if (OrderQuantity > 0 && is !== 'refused' && areAllKnown) quantities.set(order, OrderQuantity);
     if (isBooked) return;
     if (is === 'traded') {
-      // of the first part the message tells the price, too
-      if (order.traded > Quantity) record.Notice = inParts(order, record);
-    } else if (is === 'refused' || isUnexpected) {
-      const name = nameOf(order, record);
-      if (name)
-        record.Notice = `${outcomeOf(order, record)}: ${[name, record.Reason].filter(Boolean).join('. ')}`;
+      // what he has read before has none left
+      if (Quantity > 0) record.Notice = inParts(order, record);
+      return;
     }
+    const name = nameOf(order, record);
+    if (!name) return;
+    if (is === 'refused' || isUnexpected || isTriggered(record))
+      record.Notice = `${outcomeOf(order, record)}: ${[name, record.Reason].filter(Boolean).join('. ')}`;
+    // beside it stands how it is
+    else if (wordOfCode(SubMsgCategory)) record.Notice = name;
   });
 }
+
+const isTriggered = ({ MsgCode }: fn_OnlineResponse): boolean => MsgCode === STOP_LOSS_TRIGGERED;
 
 const MAIN_LEG = Constants.C_V_BRACKET_MAIN_LEG_INDICATOR;
 
@@ -44,11 +54,13 @@ const REFUSED = { order: 'Rejected', change: 'Not changed', cancellation: 'Not c
 function outcomeOf({ sent }: KnownOrder, record: fn_OnlineResponse): string {
   const { is, about } = meaningOf(record);
   if (is === 'refused') return about === 'cancellation' && sent?.IsExit ? NOT_LEFT : REFUSED[about];
+  if (isTriggered(record)) return 'Stop loss triggered';
   return is === 'cancelled' ? statusName(ORDER_STATUSES[record.SubMsgCategory] ?? '') : 'Changed';
 }
 
 /** The gateway names no order that a client would know. */
-function nameOf({ sent, row }: KnownOrder, { Terms, OrderSide, OrderQuantity }: fn_OnlineResponse): string {
+function nameOf({ sent, row }: KnownOrder, record: fn_OnlineResponse): string {
+  const { Terms, OrderSide, OrderQuantity } = record;
   const scrip = Terms && ConvertScripDetailStringToObj(Terms.contract);
   if (!scrip) return sent ? orderInShort(sent) : row ? orderInWords(row) : '';
   return orderInWords({
@@ -56,7 +68,8 @@ function nameOf({ sent, row }: KnownOrder, { Terms, OrderSide, OrderQuantity }: 
     Qty: String(OrderQuantity),
     ScriptName: scrip,
     Price: Terms.price,
-    Trigger_Price: Terms.trigger,
+    // it waits for no price any more
+    Trigger_Price: isTriggered(record) ? '' : Terms.trigger,
     ScriptData: { orderType: Terms.type },
   });
 }
@@ -65,13 +78,18 @@ function nameOf({ sent, row }: KnownOrder, { Terms, OrderSide, OrderQuantity }: 
 const isEntered = ({ sent }: KnownOrder): boolean =>
   sent !== undefined && (sent.GatewayOrderNo === '' || sameId(sent.LegIndicator, MAIN_LEG));
 
-/** "Bought 16 of 24 lots of GOLD 05 FEB'27 on MCX" */
-function inParts(order: KnownOrder, { OrderSide, Terms, order: numbers }: fn_OnlineResponse): string {
+/** "Bought 4 of 10 ABCIND at 2,392.65", then "Bought 10 of 10 ABCIND, the last 6 at 2,390.00" */
+function inParts(order: KnownOrder, record: fn_OnlineResponse): string {
+  const { OrderSide, Terms, Quantity, order: numbers } = record;
   const scrip = Terms && ConvertScripDetailStringToObj(Terms.contract);
   const isLeg = COVERED.includes(numbers?.product ?? '') && !isEntered(order);
   // a leg grows with what it protects, and nobody tells it
   const all = !isLeg && (quantities.get(order) ?? (order.isCounted && order.row?.Qty));
   const parts = [order.traded, ...(all ? [all] : [])].map((part) => groupDigits(String(part)));
   const side = OrderSide === 'SELL' ? 'Sold' : 'Bought';
-  return inWords(side, parts.join(' of '), scrip?.ScripDet.MktSegId, scrip ? contractInWords(scrip) : '');
+  const name = scrip ? contractInWords(scrip) : '';
+  const done = inWords(side, parts.join(' of '), scrip?.ScripDet.MktSegId, name);
+  if (!Number(Terms?.price)) return done;
+  const last = order.traded > Quantity ? `, the last ${groupDigits(String(Quantity))}` : '';
+  return `${done}${last} at ${groupDigits(Terms!.price)}`;
 }

@@ -8,4 +8,4 @@ export { fn_OrderEntryViewModel } from './model';
 export { leaveSent, openResult, RESULT } from './openResult';
 export { type LeftEntry, leaveEntry, renewLot, resumeEntry } from './renewal';
 export type { Passed } from './sending';
-export { type Standing, standingOf, standingOfAll, wordOfNews } from './standing';
+export { type Standing, standingOf, standingOfAll, textOfNews, wordOfNews } from './standing';

@@ -70,6 +70,10 @@ export function wordOfNews(record: fn_OnlineResponse): string | undefined {
   return is === 'traded' ? 'Traded' : wordOfCode(record.SubMsgCategory);
 }
 
+/** What it says beside that word: the exchange's whole line where there is none, or where it says why. */
+export const textOfNews = ({ Notice, MsgData, Reason }: fn_OnlineResponse): string =>
+  ((Reason === '' && Notice) || MsgData).trim();
+
 const wordOfTrade = (side: string): string => (side === 'SELL' ? 'sold' : 'bought');
 
 function entered(request: SentRequest, all: readonly fn_OnlineResponse[]): Standing {

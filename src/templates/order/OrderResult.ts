@@ -4,7 +4,7 @@ import type { OrderResultScope } from '../../Controllers/order/ctrl_OrderResult'
 import type { fn_OnlineResponse } from '../../communicator/records';
 import { chip } from '../../directives/orderState';
 import { type OutcomeKind, outcome, titleBar } from '../../framework';
-import { type Standing, wordOfNews } from '../../Trading/order';
+import { type Standing, textOfNews, wordOfNews } from '../../Trading/order';
 import './OrderResult.css';
 
 const SENT = 'Order request sent';
@@ -16,10 +16,10 @@ function status(record: fn_OnlineResponse): unknown {
   return word ? chip(word, record.isRefusal ? 'bad' : DONE.includes(word) ? 'done' : '') : nothing;
 }
 
-/** In the exchange's own words. The latest stands first, and what comes new has to be an element of its own: only that is read out. */
+/** The latest stands first, and what comes new has to be an element of its own: only that is read out. */
 const news = (record: fn_OnlineResponse) => html`<div class="news">
   ${status(record)} <small class="muted">${record.MsgTime}</small>
-  <p class="muted">${record.MsgData.trim()}</p>
+  <p class="muted">${textOfNews(record)}</p>
 </div>`;
 
 const KINDS: Partial<Record<NonNullable<Standing['title']>, OutcomeKind>> = {
