@@ -5,6 +5,7 @@ import { Global } from '../../Common/Global';
 import { enteredNumber, fixed, type Rupees } from '../../Common/numbers';
 import { ScenaGlobal } from '../../Common/ScenaGlobal';
 import { mayRead } from '../../Common/service';
+import { soon } from '../../Common/soon';
 import { together } from '../../Common/together';
 import { CONVERSION_ENDED } from '../../communicator/messageCodes';
 import type { Figure, fn_MultiTouchLineResponse, fn_OnlineResponse } from '../../communicator/records';
@@ -31,7 +32,7 @@ import {
   UNDER_WAY,
   whileClosing,
 } from './closing';
-import { Held, readable, soon } from './held';
+import { Held, readable } from './held';
 import { inShort, marketNotes, type NamedOrder, refusalOf, sendSeveral, told } from './severalOrders';
 import { type BulkOrders, closingText } from './squareOff';
 

@@ -1,6 +1,7 @@
 import { atSessionEnd } from '../../Common/atSessionEnd';
 import { alone, type Ending } from '../../Common/attempt';
 import { numberOr } from '../../Common/numbers';
+import { soon } from '../../Common/soon';
 import { together } from '../../Common/together';
 import { isAbout } from '../../communicator/orderNumbers';
 import type { fn_OrderEntryRequest } from '../../communicator/orderRequest';
@@ -12,7 +13,7 @@ import { ordersNow } from '../known/ordersNow';
 import type { fn_NetPosition } from '../known/position';
 import type { PositionType } from '../known/readPositions';
 import { contractInWords } from '../scrips/contractNames';
-import { Held, soon, sumOf } from './held';
+import { Held, sumOf } from './held';
 
 /** What an order may still close, or why it closes nothing; nothing at all when nobody can say. */
 export type Left = { quantity: number; isAll: boolean } | string | undefined;

@@ -343,8 +343,6 @@ const patienceMs = () => Math.min(MOST_PATIENCE_MS, Math.max(LONGEST_WAIT_MS, 2 
 /** So long the order book may hold up a client who wants to get out, beyond what his line needs. */
 const BOOK_MS = 2000;
 
-export { soon };
-
 export const sumOf = (rows: readonly OrderRow[]) =>
   rows.reduce((sum, { Pending_Qty }) => sum + numberOr(Pending_Qty, 0), 0);
 
