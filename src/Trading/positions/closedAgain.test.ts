@@ -78,6 +78,16 @@ test.each(
   expect(heldOf('ABCIND', 'M')).toBe(0);
 });
 
+test('Who closes twice sells once, though his first order takes a second to reach the exchange', async () => {
+  holdShares();
+  desk.books.treat({ fill: 'all', lateMs: 1000 });
+  await ROADS['form']!();
+  await ROADS['form']!();
+  await pause(1100);
+  await trade();
+  expect(heldOf('ABCIND', 'M')).toBe(0);
+});
+
 /** Another order of his, which waits. */
 async function order(product = ''): Promise<Order> {
   desk.books.treat({ fill: 0 });
