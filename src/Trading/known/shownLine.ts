@@ -87,6 +87,8 @@ interface Expected {
 export class ShownLine {
   /** In the order in which they were told. */
   private expected: Expected[] = [];
+  /** What `base` has of them. */
+  private included: Change[] = [];
   /**
    * So much has changed without a message, which may still come; not a number where nobody can say how much. The first answer
    * that shows it was asked for at `from`, and the last one came at `at`.
@@ -183,12 +185,16 @@ export class ShownLine {
   /** The positions that were asked for then say this quantity. */
   take(quantity: number, askedAt: number): void {
     this.forgetOld(askedAt);
+    this.showIncluded(askedAt);
     const { expected } = this;
     const all = this.after(expected);
     const news = expected.filter(({ isNew }) => isNew);
     const steps = this.after(news);
-    const isPart = steps.slice(0, -1).includes(quantity);
-    if (all.indexOf(quantity) === expected.length && !isPart) {
+    // it also fits where `base` has the first ones already, and the answer lacks the last
+    const isPart = [news, ...this.withoutFirst()].some((some) =>
+      this.after(some).slice(0, -1).includes(quantity),
+    );
+    if (all.at(-1) === quantity && !isPart) {
       this.expectMessages(askedAt);
       this.settle(quantity, askedAt);
     } else if (expected.some(({ change, isNew }) => !isNew && change.until > askedAt)) {
@@ -217,8 +223,7 @@ export class ShownLine {
         else change.miss(askedAt);
       // or more of them
       if (steps.lastIndexOf(quantity) > shown) return;
-      this.base = quantity;
-      this.expected = news.slice(shown);
+      this.include(quantity, news.slice(shown));
     }
   }
 
@@ -227,8 +232,7 @@ export class ShownLine {
     // what had no message has one now
     if (this.expected.length > 0 && Number.isNaN(this.untold.by)) this.untold.by = 0;
     for (const { change } of this.expected) change.show(askedAt);
-    this.expected = [];
-    this.base = quantity;
+    this.include(quantity);
   }
 
   /** The positions have changed by what nobody has told. Its message may be on its way, and then the sum is right again. */
@@ -240,8 +244,28 @@ export class ShownLine {
     this.untold = { by: isAlone ? earlier + quantity - this.base : Number.NaN, at: now, from };
     for (const { change } of this.expected) change.judgeByTime(askedAt);
     if (this.expected.some(({ change }) => change.until > askedAt)) return;
-    this.expected = [];
+    this.include(quantity);
+  }
+
+  /** The positions have all that was expected, but for the `rest`. */
+  private include(quantity: number, rest: Expected[] = []): void {
+    const had = this.expected.filter((each) => !rest.includes(each));
+    this.included.push(...had.map(({ change }) => change));
+    this.expected = rest;
     this.base = quantity;
+  }
+
+  /** What an answer has, later ones of its kind have, too. The other kind of positions may lag behind, and lack it still. */
+  private showIncluded(askedAt: number): void {
+    for (const change of this.included) change.show(askedAt);
+    this.included = this.included.filter(({ latest }) => latest > askedAt);
+  }
+
+  /** All that is expected, and what is left of it when `base` has the first one already, the first two ... */
+  private withoutFirst(): Expected[][] {
+    const { expected } = this;
+    const firstNew = expected.findIndex(({ isNew }) => isNew);
+    return expected.map((_, at) => expected.slice(at)).slice(0, firstNew < 0 ? undefined : firstNew + 1);
   }
 
   /** What is held before the first of these changes, and after each. */

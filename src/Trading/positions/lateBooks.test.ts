@@ -1,9 +1,11 @@
 import { expect, onTestFinished, test } from 'vitest';
+import { methods as services } from '../../../practice/services/netPosition';
+import type { Call, Reply } from '../../../practice/types';
 import { placeOrder } from '../../../tests/orders';
 import { turnClock } from '../../../tests/turnedClock';
 import { ScenaGlobal } from '../../Common/ScenaGlobal';
 import { ordersNow } from '../known/ordersNow';
-import { DAILY } from '../known/readPositions';
+import { DAILY, EXPIRY } from '../known/readPositions';
 import { beside, books, desk, heldOf, openModel, pause, ROADS, scope, trade } from './fixture';
 import { Held } from './held';
 
@@ -11,6 +13,16 @@ turnClock();
 
 const SHARE = { segment: 1, symbol: 'ABCIND' };
 const [BUY, SELL] = ['1', '2'];
+
+function hold(quantity: number, lagMs: number): void {
+  const { positions } = books();
+  const scrip = desk.scrip(SHARE);
+  positions.all.length = 0;
+  positions.of(scrip, 'M').book('B', quantity, desk.broker.world.quote(scrip).last);
+  desk.hearNews();
+  desk.books.lagMs = lagMs;
+  beside.single = SHARE;
+}
 
 /** Another order of his trades at once. Its message comes so much later, if ever. */
 async function order(side: string, quantity: number, toldLateMs = 0): Promise<void> {
@@ -100,16 +112,11 @@ test.each(cases)(
   'By "%s" no more leaves than is open, beside %s: positions %i ms late, answers after %i',
   async (way, situation, lagMs, answerMs) => {
     const { before, meanwhile }: Situation = SITUATIONS[situation];
-    const { positions } = books();
-    positions.all.length = 0;
-    positions.of(desk.scrip(SHARE), 'M').book('B', 60, desk.broker.world.quote(desk.scrip(SHARE)).last);
-    desk.hearNews();
-    desk.books.lagMs = lagMs;
+    hold(60, lagMs);
     // he has looked at his positions before
     await openModel();
     await pause(4000);
     await before?.(lagMs);
-    beside.single = SHARE;
     beside.meanwhile = async () => {
       await meanwhile?.();
       if (answerMs) desk.broker.behave('*', { delay: answerMs });
@@ -138,11 +145,7 @@ test.each([
 ])(
   'By "%s", beside a sale of %i that has ended, he reads what is so: positions %i ms late, answers after %i',
   async (way, quantity, lagMs, delay, words) => {
-    const { positions } = books();
-    positions.all.length = 0;
-    positions.of(desk.scrip(SHARE), 'M').book('B', 60, desk.broker.world.quote(desk.scrip(SHARE)).last);
-    desk.hearNews();
-    desk.books.lagMs = lagMs;
+    hold(60, lagMs);
     await openModel();
     await pause(4000);
     let note = '';
@@ -150,7 +153,6 @@ test.each([
       note = String((parameters as { note?: string }).note);
       return true;
     };
-    beside.single = SHARE;
     beside.meanwhile = async () => {
       await order(SELL, quantity);
       if (delay) desk.broker.behave('GetNetPositionCalyrApp', { delay });
@@ -162,3 +164,76 @@ test.each([
     expect([...desk.desk.alerts, note].join()).toContain(words);
   },
 );
+
+/** The portfolio shows no trade from now on. */
+async function keepPortfolio(): Promise<void> {
+  const answer = services['TradingJSONWCF.svc/GetNetPositionCalyrApp']!;
+  let kept: Reply | undefined;
+  desk.broker.behave('GetNetPositionCalyrApp', {
+    answer: async (call: Call) => {
+      if (call.fields['5023'] !== String(EXPIRY)) return answer(call);
+      kept ??= await answer(call);
+      return kept;
+    },
+  });
+  await Held.now(EXPIRY);
+}
+
+async function lookAtBoth(): Promise<void> {
+  await Held.now(DAILY);
+  await Held.now(EXPIRY);
+}
+
+async function sellInTwoParts(): Promise<void> {
+  const { world } = desk.broker;
+  desk.books.treat({ fill: 10 });
+  const sent = await placeOrder(world, desk.scrip(SHARE), { 11: SELL, 12: '20', 368: 'M' });
+  await pause(600);
+  sent.treatment = {};
+  world.trade(sent.scrip, sent.price, 10);
+  expect(sent.status).toBe('EXECUTED');
+  await pause(600);
+}
+
+test.each<[string, () => Promise<unknown>, number]>([
+  ['at once', () => order(SELL, 20), 0],
+  ['in two parts, and he looks at his positions between them', () => sellInTwoParts().then(lookAtBoth), 0],
+  ['at once, a minute ago', () => order(SELL, 20), 60_000],
+])(
+  'Who has sold a part closes all the rest, though his portfolio never shows what he has sold: %s',
+  async (_, sell, sinceMs) => {
+    hold(60, 1000);
+    await keepPortfolio();
+    await openModel();
+    await pause(4000);
+    await sell();
+    await pause(1100);
+    await lookAtBoth();
+    await pause(sinceMs);
+    await ROADS['form']!();
+    await trade();
+    await pause(1100);
+    expect(heldOf('ABCIND', 'M')).toBe(0);
+  },
+);
+
+test('Who opens his positions while he trades elsewhere sells no more than he holds', async () => {
+  hold(100, 500);
+  await order(BUY, 10, 1200);
+  await pause(500);
+  beside.meanwhile = async () => {
+    await pause(800);
+    await order(SELL, 20);
+    // his positions show the first sale alone
+    await pause(400);
+    await order(SELL, 10);
+    await pause(100);
+  };
+  onTestFinished(() => {
+    beside.meanwhile = () => {};
+  });
+  await ROADS['form']!();
+  await trade();
+  await pause(600);
+  expect(heldOf('ABCIND', 'M')).toBe(0);
+});
