@@ -99,7 +99,7 @@ export function expectChange(
   return change;
 }
 
-/** With what a book has shown since. */
+/** All that are known, also those that only the order book has told. */
 function changes(): readonly Change[] {
   expectBooked();
   return told;
@@ -195,7 +195,7 @@ export const unshownMs = (concerns: (change: Change) => boolean): number =>
       .map(({ isMissing, latest, until }) => (isMissing ? latest : until) - performance.now()),
   );
 
-/** So much less and more may be held than an answer says that was asked for then; not numbers where nobody knows. */
+/** How far the true position may lie below and above the answer that was asked for then; NaN where nobody knows. */
 export function doubtOf(
   concerns: (change: Change) => boolean,
   askedAt: number,

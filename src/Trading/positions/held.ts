@@ -110,7 +110,7 @@ export class Held {
         // whoever waits keeps the client from closing it
         if (readAt > begin + LONGEST_WAIT_MS) return undefined;
       }
-      // what the first book has shown may have traded long ago: positions that are asked for so much later have it
+      // the order book gives no time of a trade: the positions are read once more, `LAG_MS` after it, and have it by then
       lastFrom ??= Math.max(begin + (isClosing ? TRADING_MS : LONGEST_WAIT_MS), readAt + LAG_MS);
       const nextMs = Math.min(pauseMs, unshownMs(isOfThese));
       const restMs = lastFrom - readAt;
