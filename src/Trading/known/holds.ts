@@ -144,13 +144,14 @@ class ConversionHold extends Hold {
     this.keep(LONGEST_WAIT_MS);
   }
 
-  hear({ MsgCode, Token, isRefusal, isCopy }: fn_OnlineResponse, meant: readonly Hold[]): void {
+  hear({ MsgCode, Token, isRefusal, isCopy, isBooked }: fn_OnlineResponse, meant: readonly Hold[]): void {
     if (MsgCode !== CONVERSION_ENDED && !(MsgCode === CONVERSION_ACKNOWLEDGED && isRefusal && !isCopy))
       return;
     // without a scrip it may be about any of them
     if (!meant.includes(this) || (Token === '' && meant.length > 1)) return;
     if (isRefusal) this.refused();
-    else {
+    // what the positions tell of this one, `look` has seen there
+    else if (!isBooked) {
       for (const change of this.changes) change.until = performance.now() + LAG_MS;
       this.keep(LAG_MS);
       this.look();

@@ -96,9 +96,11 @@ export function meantBy<One extends { request: Readonly<fn_PosConvRequest> }>(
   { Token, Position }: fn_OnlineResponse,
   all: readonly One[],
 ): readonly One[] {
-  const ofScrip = all.filter(({ request }) => Token === '' || sameId(request.Token, Token));
-  const ofProduct = ofScrip.filter(({ request }) => request.ProductType === Position?.Product);
-  return ofProduct.length > 0 ? ofProduct : ofScrip;
+  return all.filter(
+    ({ request }) =>
+      (Token === '' || sameId(request.Token, Token)) &&
+      (!Position?.Product || request.ProductType === Position.Product),
+  );
 }
 
 function hear(record: fn_OnlineResponse): void {

@@ -15,6 +15,7 @@ import { GetProductTypeValue } from '../known/orderCodes';
 import { canConvert, withLegs } from '../known/orderRecord';
 import { ordersNow } from '../known/ordersNow';
 import { DAILY } from '../known/readPositions';
+import { LAG_MS } from '../known/tradeNews';
 import { openOrderDesk } from '../order/fixture';
 import { SquareOffAll } from './closeAll';
 import type { QuantityKind } from './conversion';
@@ -328,33 +329,55 @@ test.each<[string, Treatment, (text: string) => string]>([
   expect(performance.now() - askedAt).toBeLessThan(LONGEST_WAIT_MS / 2);
 });
 
+/** Both of the same share. */
+async function twoConversions(other: string) {
+  desk.hearNews();
+  trade(SHARE, 60);
+  trade(SHARE, 40, 0, 'PT');
+  const into = async (from: string, to: string) => {
+    const form = await openForm('Net Quantity', SHARE, from);
+    form.SelToProd = form.ToProduct.find(({ ProductTypeID }) => ProductTypeID === to);
+    return form;
+  };
+  return [await into('M', 'D'), await into('PT', other)] as const;
+}
+
+type Form = Awaited<ReturnType<typeof openForm>>;
+const isHeld = ({ position }: Form) => Attempt.isUnderWay(position.Whole);
+async function send(form: Form, how: Treatment): Promise<void> {
+  const before = conversions().length;
+  desk.books.treat(how);
+  void form.OnSubmit(scope());
+  await expect.poll(() => conversions().length, { interval: 5 }).toBe(before + 1);
+}
+
 test.each<[string, Treatment]>([
   ['a message tells', { refuse: 'No margin' }],
   ['only the positions tell', { refuse: 'No margin', told: 'never', says: 'No margin' }],
 ])(
   'Of two conversions of one share one is refused, as %s: the other one is held until it is made',
   async (_, how) => {
-    desk.hearNews();
-    trade(SHARE, 60);
-    trade(SHARE, 40, 0, 'PT');
-    const into = async (from: string, to: string) => {
-      const form = await openForm('Net Quantity', SHARE, from);
-      form.SelToProd = form.ToProduct.find(({ ProductTypeID }) => ProductTypeID === to);
-      return form;
-    };
-    const [made, refused] = [await into('M', 'D'), await into('PT', 'MF')];
-    const isHeld = ({ position }: typeof made) => Attempt.isUnderWay(position.Whole);
-    desk.books.treat({ lateMs: 8000 });
-    void made.OnSubmit(scope());
-    await expect.poll(() => conversions().length, { interval: 5 }).toBe(1);
-    desk.books.treat(how);
-    void refused.OnSubmit(scope());
-    await expect.poll(() => conversions().length, { interval: 5 }).toBe(2);
+    const [made, refused] = await twoConversions('MF');
+    await send(made, { lateMs: 8000 });
+    await send(refused, how);
     await expect.poll(() => isHeld(refused), { interval: 5 }).toBe(false);
     expect(isHeld(made)).toBe(true);
     await expect.poll(() => heldIn('D', SHARE), { interval: 5 }).toBe(60);
   },
 );
+
+test.each<[string, string, Treatment, number, string]>([
+  ['A refusal that comes late', 'MF', { refuse: 'Too late', lateMs: 12_000 }, 11_000, 'Too late'],
+  ['What only the positions tell of a conversion', 'M', { told: 'never' }, 1000, 'ABCIND is now'],
+])('%s frees no other one of the same share', async (_, product, how, aheadMs, told) => {
+  const [made, earlier] = await twoConversions(product);
+  await send(earlier, how);
+  await pause(aheadMs);
+  await send(made, { lateMs: 9500 });
+  await expect.poll(() => desk.desk.alerts.join(), { interval: 5 }).toContain(told);
+  await pause(LAG_MS + 100);
+  expect([isHeld(earlier), isHeld(made)]).toEqual([false, true]);
+});
 
 /** All that is open, or more. */
 const AMOUNTS: readonly (readonly [QuantityKind, readonly [bought: number, sold: number]])[] = [
