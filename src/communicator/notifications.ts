@@ -92,6 +92,7 @@ export function ProcessPosConvResp(text: string): fn_OnlineResponse {
     record.MsgCategory = 'ACK';
     record.Token = fields.keptValue(7).trim();
     record.Position = changedPosition(fields);
+    record.Quantity = fields.whole(12) || 0;
     record.isRefusal = CONVERSION_REFUSED.includes(fields.value(20));
     if (record.isRefusal) record.MsgData ||= ' Position Conversion Rejected';
   });

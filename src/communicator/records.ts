@@ -227,7 +227,7 @@ export class fn_OnlineResponse {
   ClientOrderNumber = '';
   GatewayOrderNo = '';
   ExchangeOrderNo = '';
-  /** Of a trade. */
+  /** Of a trade or a conversion. */
   Quantity = 0;
   /** Of a trade, by the exchange: the same one may be told again later. */
   TradeNumber = '';

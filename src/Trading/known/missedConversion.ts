@@ -91,16 +91,21 @@ export const mayStillCome = (
     ),
   );
 
-/** Those that a message may mean: some name no scrip, and some no product. */
+/**
+ * Those that a message may mean: some name no scrip, and some no product. Of two into one product the quantity tells which
+ * it is.
+ */
 export function meantBy<One extends { request: Readonly<fn_PosConvRequest> }>(
-  { Token, Position }: fn_OnlineResponse,
+  { Token, Position, Quantity }: fn_OnlineResponse,
   all: readonly One[],
 ): readonly One[] {
-  return all.filter(
+  const named = all.filter(
     ({ request }) =>
       (Token === '' || sameId(request.Token, Token)) &&
       (!Position?.Product || request.ProductType === Position.Product),
   );
+  const alike = named.filter(({ request }) => Number(request.Quantity) === Quantity);
+  return alike.length > 0 ? alike : named;
 }
 
 function hear(record: fn_OnlineResponse): void {
@@ -269,6 +274,7 @@ function tell(conversion: Conversion, positions: readonly fn_NetPosition[]): voi
       Symbol: request.Symbol,
       Product: request.ProductType,
     };
+    record.Quantity = Number(request.Quantity);
     record.MsgData = `Position not converted: ${name}${parts && ` is still ${parts}`}`;
     if (answer) record.MsgData += `. The answer to your request was: ${answer}`;
   } else if (isMore(conversion, positions)) {

@@ -344,20 +344,26 @@ async function twoConversions(other: string) {
 
 type Form = Awaited<ReturnType<typeof openForm>>;
 const isHeld = ({ position }: Form) => Attempt.isUnderWay(position.Whole);
+let times = 0;
 async function send(form: Form, how: Treatment): Promise<void> {
   const before = conversions().length;
-  desk.books.treat(how);
+  // the broker's clock stands still, and what is told twice at one time is heard once
+  const words = (['refuse', 'says'] as const).filter((term) => how[term]);
+  const own = words.map((term) => [term, `${how[term]} ${++times}`]);
+  desk.books.treat({ ...how, ...Object.fromEntries(own) });
   void form.OnSubmit(scope());
   await expect.poll(() => conversions().length, { interval: 5 }).toBe(before + 1);
 }
 
-test.each<[string, Treatment]>([
-  ['a message tells', { refuse: 'No margin' }],
-  ['only the positions tell', { refuse: 'No margin', told: 'never', says: 'No margin' }],
+test.each<[string, string, Treatment]>([
+  ['a message tells', 'MF', { refuse: 'No margin' }],
+  ['a message tells', 'D', { refuse: 'No margin' }],
+  ['only the positions tell', 'MF', { refuse: 'No margin', told: 'never', says: 'No margin' }],
+  ['only the positions tell', 'D', { refuse: 'No margin', told: 'never', says: 'No margin' }],
 ])(
-  'Of two conversions of one share one is refused, as %s: the other one is held until it is made',
-  async (_, how) => {
-    const [made, refused] = await twoConversions('MF');
+  'Of two conversions of one share one is refused, as %s, into "%s": the other one is held until it is made',
+  async (_, product, how) => {
+    const [made, refused] = await twoConversions(product);
     await send(made, { lateMs: 8000 });
     await send(refused, how);
     await expect.poll(() => isHeld(refused), { interval: 5 }).toBe(false);
