@@ -1,25 +1,15 @@
-import { add } from 'ionicons/icons';
 import { html, nothing, type TemplateResult } from 'lit-html';
 import { alert, confirm, tellNoAnswer } from '../Common/alerts';
 import { whileBusy } from '../Common/busy';
 import { Global } from '../Common/Global';
 import { ScenaGlobal } from '../Common/ScenaGlobal';
 import type { ProfileEntry } from '../Common/User';
-import { addIcons } from '../framework';
 import type { ScreenScope } from '../framework/types';
 import type { fn_Scrip } from '../Trading/scrips/scrip';
 import { addToDeviceList } from '../Trading/watchlist/deviceList';
 import { addToList } from '../Trading/watchlist/listChanges';
 import { awaitLists, likelyList, ownLists, reasonNotOffered } from '../Trading/watchlist/lists';
 import './addToWatchList.css';
-
-addIcons({ add });
-
-/** A plus beside a scrip: `${addToWatchList(scope, scope.scrip)}`. */
-export const addToWatchList = (scope: ScreenScope, scrip: fn_Scrip): TemplateResult =>
-  html`<button class="icon" aria-label="Add to a watch list" @click=${() => void ShowPopUpForWatchList(scope, scrip)}>
-    <ion-icon name="add"></ion-icon>
-  </button>`;
 
 interface PickerScope extends ScreenScope {
   ProfileList: ProfileEntry[];
@@ -58,7 +48,7 @@ function pickList(screen: ScreenScope, scrip: fn_Scrip): void {
     tapOutsideCloses: true,
     closed: () => scope.end(),
   });
-  scope.on('ScreenBeforeLeave', popup.close);
+  scope.on('ScreenChangeStart', (move) => move.cancelled || popup.close());
   scope.closeModal = popup.close;
   scope.AddToWatchList = async () => {
     const { SelectedProfile: list } = scope;

@@ -1,4 +1,3 @@
-// No screen uses this yet: the market depth of a scrip in a list, as a popup.
 import { html, type TemplateResult } from 'lit-html';
 import { Global } from '../Common/Global';
 import { ScenaGlobal } from '../Common/ScenaGlobal';
@@ -9,50 +8,43 @@ import { contractOnExchange } from '../Trading/scrips/contractNames';
 import { type fn_Scrip, sameScrip } from '../Trading/scrips/scrip';
 import { depthTable } from './marketDepth';
 
-/** An arrow beside a scrip that opens its market depth: `${marketDepth(scope, scope.scrip)}`. */
-export const marketDepth = (scope: ScreenScope, scrip: fn_Scrip): TemplateResult =>
-  html`<button class="icon" aria-label="Market depth" @click=${() => ShowPopUpForMarketDepth(scope, scrip)}>
-    <ion-icon name="chevron-down"></ion-icon>
-  </button>`;
-
 interface DepthScope extends ScreenScope {
   ScripObj: fn_Scrip;
   depth: fn_BestFiveResponse | undefined;
+  isClient: boolean;
   closeModal(): void;
 }
 
 /** Live while it is open, for a client; a guest gets the depth of this moment. */
-export function ShowPopUpForMarketDepth(screen: ScreenScope, ScripObj: fn_Scrip): void {
-  const scope = screen.child<DepthScope>({ ScripObj, depth: undefined });
+export function ShowPopUpForMarketDepth(ScripObj: fn_Scrip): void {
+  const { User } = Global;
+  const isClient = User.QCToken !== '';
+  const scope = ScenaGlobal.RootScope.child<DepthScope>({ ScripObj, depth: undefined, isClient });
   const subscription = Global.pubsub.subscribe('B5RES', (_, depth: fn_BestFiveResponse) => {
     if (!depth.Scrip || !sameScrip(depth.Scrip.ScripDet, ScripObj.ScripDet)) return;
     scope.depth = depth;
     scope.refreshSoon();
   });
-  // however the popup closes, and whoever ends the screen
+  const send = (OperationType: number) => {
+    const request = Object.assign(new fn_BestFiveRequest(), { Scrip: ScripObj, OperationType });
+    request.ByPassRequestStore = !isClient;
+    if (isClient) Global.pubsub.publish('B5REQ', request);
+    else if (OperationType === SUBSCRIBE) ScenaGlobal.MarketDataService.sendBestFiveRequest(request);
+  };
+  // however the popup closes, also while his session is being renewed; who has logged out has nothing left to release
   scope.own(() => {
-    SendBest5Request(ScripObj, UNSUBSCRIBE);
+    if (User === Global.User) send(UNSUBSCRIBE);
     Global.pubsub.unsubscribe(subscription);
   });
-  SendBest5Request(ScripObj, SUBSCRIBE);
+  send(SUBSCRIBE);
   const popup = Global.Popup.show({
     template: MarketDepth,
     scope,
     tapOutsideCloses: true,
     closed: () => scope.end(),
   });
-  scope.on('ScreenBeforeLeave', popup.close);
+  scope.on('ScreenChangeStart', (move) => move.cancelled || popup.close());
   scope.closeModal = popup.close;
-}
-
-function SendBest5Request(scrip: fn_Scrip, operation: number): void {
-  const isClient = Global.User.QCToken !== '';
-  const request = new fn_BestFiveRequest();
-  request.Scrip = scrip;
-  request.OperationType = operation;
-  request.ByPassRequestStore = !isClient;
-  if (isClient) Global.pubsub.publish('B5REQ', request);
-  else if (operation === SUBSCRIBE) ScenaGlobal.MarketDataService.sendBestFiveRequest(request);
 }
 
 const MarketDepth = (scope: DepthScope): TemplateResult => html`<div class="market-depth">
@@ -62,5 +54,5 @@ const MarketDepth = (scope: DepthScope): TemplateResult => html`<div class="mark
       <ion-icon name="close"></ion-icon>
     </button>
   </div>
-  ${depthTable(scope.depth, Global.User.QCToken !== '')}
+  ${depthTable(scope.depth, scope.isClient)}
 </div>`;

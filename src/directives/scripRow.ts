@@ -1,14 +1,18 @@
+import { add, notificationsOutline } from 'ionicons/icons';
 import { html, noChange, nothing, type TemplateResult } from 'lit-html';
 import { Directive, type DirectiveResult, directive } from 'lit-html/directive.js';
-import { inView, longList } from '../framework';
+import { maySee } from '../Common/maySee';
+import { addIcons, inView, longList } from '../framework';
 import type { ScripAction } from '../Trading/order/openWithScrip';
 import { withSign } from '../Trading/scrips/amounts';
 import { groupDigits } from '../Trading/scrips/prices';
 import type { fn_Scrip, Id } from '../Trading/scrips/scrip';
-import { alertButton } from './alertButton';
 import { scripDetail } from './scripDetail';
 import { scripLine } from './scripLine';
+import { openAlert, openDepth, openWatchLists } from './scripPopups';
 import { sparkline } from './sparkline';
+
+addIcons({ add, notificationsOutline });
 
 /** What a row shows of its scrip; `fn_MWData` is one. */
 export interface ShownScrip {
@@ -29,7 +33,9 @@ export interface ScripRowActions<Row extends ShownScrip> {
   act(action: ScripAction, row: Row): void;
   /** A row has come into view or left it. */
   seen?(row: Row, isInView: boolean): void;
-  /** One more button, such as "Delete", with an icon that the list has loaded. */
+  /** Asked before anything else is opened for a row: its scrip may be another one by now. */
+  isOffered?(row: Row): Promise<boolean>;
+  /** In place of the plus that adds it to a watch list: "Delete", with an icon that the list has loaded. */
   extra?: { label: string; icon: string; run(row: Row): void };
 }
 
@@ -142,23 +148,26 @@ const price = (row: ShownScrip): TemplateResult =>
 
 function band(row: ShownScrip, actions: ScripRowActions<ShownScrip>): TemplateResult {
   const act = (action: ScripAction) => () => actions.act(action, row);
+  const open = (popup: (scrip: fn_Scrip) => void) => async () => {
+    if (!actions.isOffered || (await actions.isOffered(row))) popup(row.ScripDetail);
+  };
   const { extra } = actions;
-  const bell = alertButton(() => row.ScripDetail);
   return html`<div class="actions">
       <button class="buy" @click=${act('BUY')}>Buy</button>
       <button class="sell" @click=${act('SELL')}>Sell</button>
       <button @click=${act('quote')}>Quote</button>
       <button @click=${act('chart')}>Chart</button>
-      ${extra ? nothing : bell}
     </div>
-    ${
-      extra
-        ? html`<div class="actions">
-            ${bell}
-            <button aria-label=${extra.label} @click=${() => extra.run(row)}>
-              <ion-icon name=${extra.icon} aria-hidden="true"></ion-icon>
-            </button>
-          </div>`
-        : nothing
-    }`;
+    <div class="actions">
+      ${maySee('CLRA_B5_ALLOWED') ? html`<button @click=${open(openDepth)}>Depth</button>` : nothing}
+      ${iconButton('Set an alert', 'notifications-outline', open(openAlert))}
+      ${
+        extra
+          ? iconButton(extra.label, extra.icon, () => extra.run(row))
+          : iconButton('Add to a watch list', 'add', open(openWatchLists))
+      }
+    </div>`;
 }
+
+const iconButton = (label: string, icon: string, run: () => void): TemplateResult =>
+  html`<button aria-label=${label} @click=${run}><ion-icon name=${icon} aria-hidden="true"></ion-icon></button>`;

@@ -1,10 +1,7 @@
 import { html } from 'lit-html';
 import { Global } from '../../src/Common/Global';
 import { ScenaGlobal } from '../../src/Common/ScenaGlobal';
-import { fn_Communicator } from '../../src/communicator/communicator';
 import { fn_Scrip } from '../../src/communicator/scrip';
-import { addToWatchList } from '../../src/directives/addToWatchList';
-import { marketDepth } from '../../src/directives/depthPopup';
 import { noSpecialChar, uppercased, validNumber } from '../../src/directives/inputFilters';
 import { loginRegister } from '../../src/directives/loginRegister';
 import { scripDetail } from '../../src/directives/scripDetail';
@@ -15,8 +12,8 @@ import { marketItemservice } from '../../src/Services/marketItemservice';
 import { scripKey, TradingGlobal } from '../../src/Trading/tradingMethods';
 import '../../src/theme/theme.css';
 
-/** Widgets that screens share, by themselves; on a screen of their own those that act on a scrip. */
-const { ConvertScripDetailStringToObj, FormatScripDisplayName } = TradingGlobal.TradingMethods;
+/** Widgets that screens share, by themselves. */
+const { FormatScripDisplayName } = TradingGlobal.TradingMethods;
 
 function scrip(segment: number, fields: Partial<fn_Scrip>): fn_Scrip {
   return FormatScripDisplayName(Object.assign(new fn_Scrip(), fields, { ScripDet: scripKey(segment, 1) }));
@@ -52,16 +49,6 @@ const templates: Record<string, Template<ScreenScope>> = {
       </div>
     </ion-content>
   `,
-  Scrip: (scope) => html`
-    ${titleBar('Scrip')}
-    <ion-content>
-      <div class="page">
-        <div class="card entry">
-          ${scripDetail(scope['scrip'])} ${marketDepth(scope, scope['scrip'])} ${addToWatchList(scope, scope['scrip'])}
-        </div>
-      </div>
-    </ion-content>
-  `,
 };
 
 const { Popup, ToastMessage, ...services } = createFramework(document.body, {
@@ -78,22 +65,3 @@ Object.assign(ScenaGlobal, services, { MarketDataService: marketItemservice });
 for (const name of Object.keys(templates))
   services.State.register({ name, url: `/${name}`, template: name, controller: name, cached: true });
 void services.State.go('Widgets');
-
-window.showScrip = async (record, user) => {
-  services.RootScope['scrip'] = ConvertScripDetailStringToObj(record);
-  if (user) {
-    Object.assign(Global.User, user, { LoginMode: 2, StreamingAllowed: true });
-    new fn_Communicator(TradingGlobal.TradingMethods).LoadCommunicator();
-  } else Global.User.LoginMode = 1;
-  await services.State.go('Scrip');
-  await new Promise<void>((drawn) => services.RootScope.afterDraw(drawn));
-};
-window.leaveScrip = () => services.State.go('Widgets');
-
-declare global {
-  interface Window {
-    /** For a guest, or for the client who is handed in. */
-    showScrip(record: string, user?: object): Promise<void>;
-    leaveScrip(): Promise<boolean>;
-  }
-}

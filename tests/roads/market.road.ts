@@ -250,6 +250,40 @@ test('Every row opens an order for its scrip', async () => {
   await order(page, screen(page, 'Index').locator('.scrip').nth(3), 'Sell');
 });
 
+test('What opens from a row is of its scrip, and of one that was looked up only once the broker has told what it is now', async () => {
+  const { broker } = road;
+  const [record] = JSON.parse(lastVisited(scripOf(1, 'HILLCEM')));
+  const former = { ...record, Symbol: 'OLDCO', ISIN: 'INE999X01011' };
+  const answer = broker.hold('GetDeviceWatchListDetails');
+  const page = await road.logIn({ stored: { LastVisited: JSON.stringify([former]) } });
+  const open = async (row: Locator, name: string) => {
+    if (!(await row.locator('.actions').count())) await row.locator('.scrip-line').tap();
+    await row.getByRole('button', { name, exact: true }).tap();
+  };
+  const visited = card(page, 'Last visited').locator('.scrip', { hasText: 'OLDCO' });
+  for (const name of ['Depth', 'Set an alert', 'Add to a watch list']) await open(visited, name);
+  await page.waitForTimeout(500);
+  expect(await page.getByRole('dialog').count()).toBe(0);
+  answer();
+  await page.getByText("OLDCO can't be opened from here any more. Search for it again.").waitFor();
+  await page.getByRole('button', { name: 'OK', exact: true }).tap();
+  expect(followed('depth')).toEqual([]);
+
+  const adds = async (row: Locator) => {
+    await open(row, 'Add to a watch list');
+    const lists = page.getByRole('dialog').filter({ hasText: 'Add to' });
+    await lists.getByRole('button', { name: 'Cancel' }).tap();
+    await expect.poll(() => lists.count()).toBe(0);
+  };
+  await adds(card(page, 'My holdings').locator('.scrip').nth(1));
+  await tab(page, 'Market');
+  const mover = card(page, 'Top movers').locator('.scrip').nth(1);
+  await adds(mover);
+  const [symbol] = await names(mover);
+  await open(mover, 'Depth');
+  await expect.poll(() => followed('depth')).toEqual([symbol]);
+});
+
 test('A guest sees an index, logs in for an order, and then gets one', async () => {
   const page = await road.open({ stored: KNOWN });
   await market(page).locator('.index-card', { hasText: 'Nifty 50' }).tap();

@@ -308,7 +308,7 @@ test('While the price stream stands still, a quote shows what its list knew, and
 test('A guest has live prices, is sent to log in when he orders, and comes back to the same quote', async () => {
   const page = await openQuoteAsGuest();
   await expect.poll(() => quote(page).locator('.facts').first().textContent()).toMatch(/Open\s*[1-9]/);
-  await quote(page).getByText('Log in to see the best bids and offers.').waitFor();
+  await quote(page).getByText('Log in to see the best bids and offers live.').waitFor();
   await road.picture(page, 'quote-guest');
   await button(quote(page), 'BSE').tap();
   await quote(page).locator('ion-title .tag', { hasText: 'BSE' }).waitFor();

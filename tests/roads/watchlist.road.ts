@@ -1,6 +1,5 @@
 import type { Locator, Page } from 'playwright-core';
 import { expect, test } from 'vitest';
-import { scripRecord } from '../../practice/records';
 import { watchLists } from '../../practice/services/watchlist';
 import { subscriptions } from '../../practice/subscriptions';
 import type { Scrip } from '../../practice/types';
@@ -292,17 +291,19 @@ test('What opens near the bottom is seen, and an order from there ends where it 
 });
 
 test('A guest keeps scrips on the device and finds them after a restart', async () => {
-  const page = await road.open({
-    path: '/tests/pages/widgets.html',
-    stored: { GuestRegister: '1', Walkthrough: '1' },
-  });
-  await page.waitForFunction(() => window.showScrip);
+  const page = await road.open({ stored: { GuestRegister: '1', Walkthrough: '1' } });
+  await page.locator('.index-card', { hasText: 'Nifty 50' }).tap();
   for (const symbol of ['ABCIND', 'DELTACO']) {
-    await page.evaluate((record) => window.showScrip(record), scripRecord(scrip(symbol)));
-    await button(page, 'Add to a watch list').click();
+    await row(page, symbol).locator('.scrip-line').tap();
+    await button(row(page, symbol), 'Add to a watch list').tap();
     await answer(page, 'Do you want to add this scrip in Device Watchlist?', 'Yes');
     await answer(page, 'New Scrip successfully added to watchlist.');
   }
+  await button(row(page, 'DELTACO'), 'Depth').tap();
+  const depth = page.getByRole('dialog');
+  await depth.locator('.bid + .netpricegreen', { hasText: /\d/ }).first().waitFor();
+  await road.picture(page, 'market-depth-guest');
+  await button(depth, 'Close').tap();
   for (const start of ['first', 'second']) {
     await page.goto('/');
     await openWatchList(page);
@@ -337,37 +338,58 @@ test('A scrip of the device that has no token gets it from the broker, and one t
   expect(kept).toMatchObject([{ Token: scrip('ABCIND').token }]);
 });
 
-test('The market depth is live while it is open, and let go however it closes', async () => {
-  const { world, interactive } = road.broker;
+test('The market depth opens from the rows of any list, is live, and let go however it closes', async () => {
+  const { world } = road.broker;
   const abc = scrip('ABCIND');
-  const followed = () => subscriptions(world).followed('depth').length;
-  const page = await road.open({ path: '/tests/pages/widgets.html' });
-  await page.waitForFunction(() => window.showScrip);
-  const { token: QCToken, account } = world.startSession(world.accounts[0]!);
-  const user = {
-    QCToken,
-    UserId: account.userId,
-    QC_INTERACTIVE_IP_ADDRESS: '127.0.0.1',
-    QC_INTERACTIVE_PORT: interactive.port,
+  const followed = () =>
+    subscriptions(world)
+      .followed('depth')
+      .map(({ symbol }) => symbol);
+  const page = await openList('ENERGY', { path: '/tests/pages/screens.html' });
+  const depth = page.getByRole('dialog');
+  const opened = page.locator('.scrip:visible', { has: page.locator('.actions') });
+  const open = async (symbol: string) => {
+    await button(opened, 'Depth').tap();
+    await expect.poll(followed).toEqual([symbol]);
+    await depth.locator('.depth').waitFor();
   };
-  await page.evaluate(([record, client]) => window.showScrip(record, client), [
-    scripRecord(abc),
-    user,
-  ] as const);
-  await road.broker.receivesMessage('255');
-  await button(page, 'Market depth').click();
-  world.trade(abc, 250_000, 10);
-  await page.getByRole('cell', { name: '2,499.95' }).waitFor();
+  const hasClosed = async () => {
+    await expect.poll(() => depth.count()).toBe(0);
+    await expect.poll(followed).toEqual([]);
+  };
+  await row(page, 'ABCIND').locator('.scrip-line').tap();
+  await open('ABCIND');
+  for (const [price, bid] of [
+    [250_000, '2,499.95'],
+    [251_000, '2,509.95'],
+  ] as const) {
+    world.trade(abc, price, 10);
+    await depth.getByRole('cell', { name: bid }).waitFor();
+  }
   await road.picture(page, 'market-depth');
-  expect(followed()).toBe(1);
-  await button(page, 'Close').click();
-  await expect.poll(followed).toBe(0);
+  await button(depth, 'Close').tap();
+  await hasClosed();
+  await open('ABCIND');
+  // the second half of a double tap closes nothing
+  await page.waitForTimeout(350);
+  await page.touchscreen.tap(195, 20);
+  await hasClosed();
+  await open('ABCIND');
+  await page.keyboard.press('Escape');
+  await hasClosed();
+  await open('ABCIND');
+  await page.evaluate(() => window.openScreen('Main.Scanner'));
+  await hasClosed();
 
-  await button(page, 'Market depth').click();
-  await expect.poll(followed).toBe(1);
-  await page.evaluate(() => window.leaveScrip());
-  await expect.poll(followed).toBe(0);
-  await expect.poll(() => page.getByRole('dialog').count()).toBe(0);
+  // its vendor has no tokens
+  const share = page.locator('[data-screen="Main.Scanner"] .screen:not([inert], [hidden]) .scrip').first();
+  const name = await share.locator('.scrip-name strong').innerText();
+  const { symbol } = world.scrips.find((each) => [each.symbol, each.company].includes(name))!;
+  await share.locator('.scrip-line').tap();
+  await open(symbol);
+  await depth.locator('.bid + .netpricegreen', { hasText: /\d/ }).first().waitFor();
+  await button(depth, 'Close').tap();
+  await hasClosed();
 });
 
 test('The name of the list that is shown stands whole in the strip, also after that of another index', async () => {

@@ -45,6 +45,7 @@ export function MarketMainCtrl(scope: MarketMainScope): void {
     act: async (action, row) => {
       if (await model.LVModel.isStillOffered(row, action)) act(action, row);
     },
+    isOffered: (row) => model.LVModel.isStillOffered(row, 'BUY'),
   };
   scope.holdingActions = {
     toggle,

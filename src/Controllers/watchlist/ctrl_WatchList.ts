@@ -1,5 +1,4 @@
 import { ScenaGlobal } from '../../Common/ScenaGlobal';
-import { ShowPopUpForWatchList } from '../../directives/addToWatchList';
 import type { ScripRowActions } from '../../directives/scripRow';
 import type { ScreenScope } from '../../framework/types';
 import { fn_DefaultIndicesModel } from '../../Trading/market/indexStrip';
@@ -75,15 +74,7 @@ export function WatchListCtrl(scope: WatchListScope): void {
     ...row,
     extra: { label: 'Delete', icon: 'trash-outline', run: (shown: fn_MWData) => model.deleteItem(shown) },
   };
-  const foreignRow = {
-    ...row,
-    extra: {
-      label: 'Add to a watch list',
-      icon: 'add',
-      run: (shown: fn_MWData) => void ShowPopUpForWatchList(scope, shown.ScripDetail),
-    },
-  };
-  scope.rowActions = () => (model.isReadOnly ? foreignRow : ownRow);
+  scope.rowActions = () => (model.isReadOnly ? row : ownRow);
 
   sorting(scope, model);
 

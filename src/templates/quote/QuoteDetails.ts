@@ -1,11 +1,12 @@
-import { add, expandOutline, statsChartOutline } from 'ionicons/icons';
+import { add, expandOutline, notificationsOutline, statsChartOutline } from 'ionicons/icons';
 import { html, nothing, type TemplateResult } from 'lit-html';
 import { Global } from '../../Common/Global';
+import { maySee } from '../../Common/maySee';
 import { type QuoteScope, SECTIONS } from '../../Controllers/quote/ctrl_QuoteDetails';
-import { openAlert } from '../../directives/alertButton';
 import { basicChart } from '../../directives/basicChart';
 import { depthTable } from '../../directives/marketDepth';
 import { scripDetail } from '../../directives/scripDetail';
+import { openAlert } from '../../directives/scripPopups';
 import { addIcons, barButton, choice, placeholder, slideBox, swipe, titleBar } from '../../framework';
 import type { fn_BestFiveModel } from '../../Trading/quote/model';
 import { withSign } from '../../Trading/scrips/amounts';
@@ -17,7 +18,7 @@ import { information } from './information';
 import { research } from './research';
 import './QuoteDetails.css';
 
-addIcons({ add, expandOutline, statsChartOutline });
+addIcons({ add, expandOutline, notificationsOutline, statsChartOutline });
 
 export const QuoteDetails = (scope: QuoteScope): TemplateResult => {
   const model = scope.QuoteDetailsModel;
@@ -27,7 +28,7 @@ export const QuoteDetails = (scope: QuoteScope): TemplateResult => {
   const { sections } = model.Company;
   return html`
     ${titleBar(scripDetail(model.UIScripObject), {
-      end: html`${barButton('Set an alert', 'notifications-outline', () => void openAlert(model.UIScripObject))} ${barButton('Add to a watch list', 'add', scope.addToList)}`,
+      end: html`${barButton('Set an alert', 'notifications-outline', () => openAlert(model.UIScripObject))} ${barButton('Add to a watch list', 'add', scope.addToList)}`,
       below: header(scope, model),
     })}
     ${slideBox({
@@ -100,10 +101,6 @@ function sides(scope: QuoteScope, model: fn_BestFiveModel): unknown {
   });
 }
 
-/** The broker says what a guest may see; a client sees all. */
-const isShown = (guestSwitch: string) =>
-  Global.User.QCToken !== '' || Global.dConfigMaster[guestSwitch] === 'ON';
-
 function chart({ QuoteChart, ShowChart, enlargeChart }: QuoteScope): unknown {
   if (!QuoteChart) return nothing;
   const button = (label: string, icon: string, run: () => void) =>
@@ -120,11 +117,11 @@ function chart({ QuoteChart, ShowChart, enlargeChart }: QuoteScope): unknown {
   </section>`;
 }
 
-/** No depth reaches a guest: an empty table would say that nobody bids. */
+/** A guest's quote follows no depth: an empty table would say that nobody bids. */
 function depth({ figures }: fn_BestFiveModel): TemplateResult {
   if (Global.User.QCToken === '')
     return html`<div class="head"><h2>Market depth</h2></div>
-      <p class="told muted">Log in to see the best bids and offers.</p>`;
+      <p class="told muted">Log in to see the best bids and offers live.</p>`;
   const { B5Data: BestFiveData, TotalBidQty: TotBuyQty, TotalAskQty: TotSellQty } = figures;
   return depthTable({ BestFiveData, TotBuyQty, TotSellQty }, true);
 }
@@ -132,7 +129,7 @@ function depth({ figures }: fn_BestFiveModel): TemplateResult {
 function overview(scope: QuoteScope, model: fn_BestFiveModel): TemplateResult {
   return html`<div class="page">
     ${chart(scope)}
-    ${isShown('CLRA_B5_ALLOWED') ? html`<section class="card">${depth(model)}</section>` : nothing}
-    ${day(model)} ${isShown('CLRA_SCRIP_INFO_ALLOWED') ? information(model) : nothing}
+    ${maySee('CLRA_B5_ALLOWED') ? html`<section class="card">${depth(model)}</section>` : nothing}
+    ${day(model)} ${maySee('CLRA_SCRIP_INFO_ALLOWED') ? information(model) : nothing}
   </div>`;
 }

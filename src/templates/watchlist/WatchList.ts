@@ -1,11 +1,4 @@
-import {
-  add,
-  createOutline,
-  listOutline,
-  searchOutline,
-  swapVerticalOutline,
-  trashOutline,
-} from 'ionicons/icons';
+import { createOutline, listOutline, searchOutline, swapVerticalOutline, trashOutline } from 'ionicons/icons';
 import { html, nothing, type TemplateResult } from 'lit-html';
 import type { ProfileEntry } from '../../Common/User';
 import {
@@ -27,7 +20,7 @@ import { Mw_Profile } from './Mw_Profile';
 import { SortBy } from './SortBy';
 import './WatchList.css';
 
-addIcons({ add, createOutline, listOutline, searchOutline, swapVerticalOutline, trashOutline });
+addIcons({ createOutline, listOutline, searchOutline, swapVerticalOutline, trashOutline });
 
 export const WatchList = (scope: WatchListScope): TemplateResult => html`
   ${scope.isEditing ? editBar(scope) : listBar(scope)}
