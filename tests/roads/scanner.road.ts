@@ -1,5 +1,5 @@
 import type { Page } from 'playwright-core';
-import { expect, test } from 'vitest';
+import { expect, onTestFinished, test } from 'vitest';
 import { openRoad } from '../harness';
 
 /** Prices stand still, but for what a test trades. */
@@ -92,4 +92,47 @@ test('Changed fast, only the list that is chosen last is shown, and it is there 
   await rows(page).first().waitFor();
   expect(road.takeErrors().join()).toContain('getPositiveRunnersForScreener status 500');
   await road.checkAccess(page, 'scanner, dark');
+});
+
+test('Prices of a scanner are renewed again and again, but not under an open row; one that is opened meanwhile stays open', async () => {
+  const { broker } = road;
+  const { world } = broker;
+  const former = world.configuration['CLRA_MARKETMOVER_REFTIME']!;
+  world.configuration['CLRA_MARKETMOVER_REFTIME'] = '700';
+  onTestFinished(() => {
+    world.configuration['CLRA_MARKETMOVER_REFTIME'] = former;
+  });
+  const page = await openScanner();
+  const name = await rows(page).nth(1).locator('.scrip-name strong').innerText();
+  const share = rows(page).filter({ hasText: name });
+  const scrip = world.scrips.find(
+    ({ segment, symbol, company }) => segment === 1 && [symbol, company].includes(name),
+  )!;
+  const price = share.locator('.number strong');
+  /** A little higher, so that it stays in the list. */
+  const trade = () => {
+    const next = world.quote(scrip).last + 10 * scrip.tick;
+    world.trade(scrip, next, scrip.lot);
+    return (next / 100).toLocaleString('en-IN', { minimumFractionDigits: 2 });
+  };
+  const follows = async () => {
+    const next = trade();
+    await expect.poll(() => price.textContent()).toBe(next);
+  };
+  await follows();
+  await follows();
+
+  const answer = broker.hold('GET /cmots/*');
+  broker.forget();
+  await expect.poll(() => broker.received('GET /cmots/*').length).toBe(1);
+  await share.locator('.scrip-line').tap();
+  const renewed = trade();
+  answer();
+  await expect.poll(() => price.textContent()).toBe(renewed);
+  await button(page, 'Depth').waitFor();
+  broker.forget();
+  await page.waitForTimeout(1500);
+  expect(broker.received('GET /cmots/*')).toEqual([]);
+  await share.locator('.scrip-line').tap();
+  await follows();
 });

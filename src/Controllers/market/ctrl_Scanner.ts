@@ -1,9 +1,6 @@
-import { ScenaGlobal } from '../../Common/ScenaGlobal';
-import { ShowPopUpForWatchList } from '../../directives/addToWatchList';
 import type { ScripRowActions } from '../../directives/scripRow';
 import type { ScreenScope } from '../../framework/types';
 import type { ScannedShare } from '../../Services/content/scanners';
-import { awaitRecord } from '../../Services/content/vendorScrip';
 import { keepParameter, screenParameter } from '../../Services/screenParameter';
 import { Scanner, type ScanSelection } from '../../Trading/market/scanners';
 import { openWithScrip } from '../../Trading/order/openWithScrip';
@@ -22,17 +19,10 @@ export function ScannerCtrl(scope: ScannerScope): void {
   scope.rowActions = {
     toggle: (row) => model.toggle(row),
     act: (action, row) => void openWithScrip(action, row),
-    extra: {
-      label: 'Add to a watch list',
-      icon: 'add',
-      run: async ({ ScripDetail }) => {
-        const scrip = await ScenaGlobal.State.loadHere(() => awaitRecord(ScripDetail));
-        if (scrip) void ShowPopUpForWatchList(scope, scrip);
-      },
-    },
   };
-  scope.on('ScreenEnter', () => void model.Refresh());
+  scope.on('ScreenEnter', () => model.Activate());
   scope.on('ScreenBeforeLeave', () => {
+    model.Deactivate();
     const { scan, segment } = model;
     keepParameter(SCREEN, { scan, segment } satisfies ScanSelection);
   });

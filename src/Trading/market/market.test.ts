@@ -18,6 +18,7 @@ import { fn_IndexDetails, indexScrip, momentText, timeOfValue } from './indexRow
 import { fn_DefaultIndicesModel } from './indexStrip';
 import { confirmedRecord, fn_LastVisted, isUnconfirmed, rememberVisit } from './lastVisited';
 import { aimRequest, isOfKind } from './moversRequest';
+import { Scanner } from './scanners';
 
 let scope: ScreenScope;
 let stored: Record<string, unknown>;
@@ -506,4 +507,16 @@ test('A list of contracts shows those of the chosen name', () => {
     'OPTIDX OPTSTK',
     'OPTSTK',
   ]);
+});
+
+test.each([
+  ['a client of commodities', [5], 1 | 8 | 16, []],
+  ['who gets the prices of NSE alone', [1, 2], 1 | 8 | 16, ['NSE']],
+  ['who may see BSE alone on this device', [1, 3], 8, ['BSE']],
+])('The scanners of %s', (_, markets, mappedHere, names) => {
+  logIn(markets, mappedHere);
+  Global.CMOTApiBaseURL = 'https://content.example/';
+  const scanner = new Scanner(scope, {});
+  expect(scanner.markets.map(({ Name }) => Name)).toEqual(names);
+  expect(scanner.isOffered).toBe(names.length > 0);
 });

@@ -1,10 +1,13 @@
 import { Constants } from '../../Common/constants';
+import { Global } from '../../Common/Global';
 import { PagedList } from '../../Common/pagedList';
 import type { SegmentId } from '../../Common/segments';
-import type { ScreenScope } from '../../framework/types';
+import type { ScreenScope, Timer } from '../../framework/types';
 import { type ScannedShare, scanned, scansOffered } from '../../Services/content/scanners';
+import { hasContent } from '../../Services/content/vendors';
+import { sameScrip } from '../scrips/scrip';
 import { GetExchangeName, GetMappedMarketSegmentId } from '../scrips/segments';
-import { isAllowedHere } from './allowedSegments';
+import { hasPricesHere } from './allowedSegments';
 
 /** What opens the same list again. */
 export interface ScanSelection {
@@ -14,24 +17,47 @@ export interface ScanSelection {
 
 const { C_V_NSE_CASH, C_V_BSE_CASH } = Constants;
 
-/** Shares that stand out today, as the content vendor finds them: one list at a time. */
+/** Shares that stand out today, as the content vendor finds them: one list at a time, asked for again every minute. */
 export class Scanner {
   readonly scans: readonly string[];
-  /** The exchanges that this client sees. */
+  /** The exchanges whose prices this client has. */
   readonly markets: readonly { Name: string; Value: number }[];
   scan: string;
   segment: SegmentId;
   readonly List: PagedList<ScannedShare>;
+  private shown: readonly ScannedShare[] = [];
+  private renewal: Timer | undefined;
 
-  constructor(Scope: ScreenScope, { scan = '', segment = -1 }: ScanSelection) {
+  constructor(
+    private readonly Scope: ScreenScope,
+    { scan = '', segment = -1 }: ScanSelection,
+  ) {
     this.scans = scansOffered();
     this.markets = [C_V_NSE_CASH, C_V_BSE_CASH]
-      .filter((id) => isAllowedHere(GetMappedMarketSegmentId(id)))
+      .filter((id) => hasPricesHere(GetMappedMarketSegmentId(id)))
       .map((Value) => ({ Name: GetExchangeName(Value), Value }));
     this.scan = this.scans.includes(scan) ? scan : this.scans[0]!;
     this.segment =
       (this.markets.find(({ Value }) => Value === segment) ?? this.markets[0])?.Value ?? C_V_NSE_CASH;
-    this.List = new PagedList(scanned(this.scan, this.segment), () => Scope.refresh());
+    this.List = new PagedList(scanned(this.scan, this.segment), () => this.show());
+  }
+
+  get isOffered(): boolean {
+    return hasContent('markets') && this.markets.length > 0;
+  }
+
+  Activate(): void {
+    if (!this.isOffered) return;
+    void this.Refresh();
+    this.renewal ??= this.Scope.every(Global.Constants.C_I_TIMER_PERIOD_IN_MILLISEC, () => {
+      // a row that stands open would move away under the client's finger, or out of the list
+      if (!this.shown.some(({ Visible }) => Visible)) void this.Refresh();
+    });
+  }
+
+  Deactivate(): void {
+    this.renewal?.cancel();
+    this.renewal = undefined;
   }
 
   choose(choice: ScanSelection): void {
@@ -41,8 +67,17 @@ export class Scanner {
 
   readonly Refresh = (): Promise<void> => this.List.renew();
 
+  /** The row that the client has opened stays open. */
+  private show(): void {
+    const open = this.shown.find(({ Visible }) => Visible)?.ScripDetail.ScripDet;
+    this.shown = this.List.rows;
+    for (const row of this.shown)
+      row.Visible = open !== undefined && sameScrip(row.ScripDetail.ScripDet, open);
+    this.Scope.refresh();
+  }
+
   /** No other row stays open. */
   toggle(shown: ScannedShare): void {
-    for (const row of this.List.rows) row.Visible = row === shown && !row.Visible;
+    for (const row of this.shown) row.Visible = row === shown && !row.Visible;
   }
 }

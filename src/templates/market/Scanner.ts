@@ -3,12 +3,11 @@ import type { ScannerScope } from '../../Controllers/market/ctrl_Scanner';
 import { pagedRows } from '../../directives/pagedRows';
 import { scripRows } from '../../directives/scripRow';
 import { choice, pills, placeholder, pullToRefresh, titleBar } from '../../framework';
-import { hasContent } from '../../Services/content/vendors';
 
 export const Scanner = (scope: ScannerScope): TemplateResult => html`
   ${titleBar('Scanners')}
   <ion-content>
-    ${hasContent('markets') ? lists(scope) : placeholder('empty', 'Scanners are not available')}
+    ${scope.Scanner.isOffered ? lists(scope) : placeholder('empty', 'Scanners are not available')}
   </ion-content>
 `;
 
