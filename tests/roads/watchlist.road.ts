@@ -367,6 +367,7 @@ test('The market depth opens from the rows of any list, is live, and let go howe
     await depth.getByRole('cell', { name: bid }).waitFor();
   }
   await road.picture(page, 'market-depth');
+  await road.checkForAll(page, 'market depth');
   await button(depth, 'Close').tap();
   await hasClosed();
   await open('ABCIND');
