@@ -108,6 +108,21 @@ test('On a tablet "Back" leads from a second order to the list where it was begu
   await screen('WatchList').getByRole('button', { name: 'OMEGABNK' }).first().waitFor();
 });
 
+test('On a tablet the menu leads to an empty order form, also from the form and the result of another order', async () => {
+  const page = await road.logIn({ path: SCREENS, width: 1024, height: 768 });
+  const scrip = scripOf(SHARE);
+  const openEmpty = async () => {
+    await page.getByRole('navigation').getByRole('button', { name: 'Order entry', exact: true }).tap();
+    await expect.poll(() => page.getByLabel('Symbol', { exact: true }).inputValue()).toBe('');
+  };
+  await open(page, textOf(scrip));
+  await page.getByRole('navigation').getByRole('button', { name: 'Trading' }).tap();
+  await openEmpty();
+  await open(page, textOf(scrip));
+  await place(page);
+  await openEmpty();
+});
+
 test('The result of an order tells its trade, and no notice covers it', async () => {
   const page = await road.logIn({ path: SCREENS });
   // a slow screen may come after the trade and its notice; here it stands before

@@ -1,5 +1,4 @@
 import { Global } from '../../Common/Global';
-import { orderWaits } from '../../Common/login/wantedScreen';
 import { ScenaGlobal } from '../../Common/ScenaGlobal';
 import { isUsual } from '../../communicator/requestEndings';
 import type { ScreenScope } from '../../framework/types';
@@ -31,8 +30,8 @@ const MARKET = 'Main.MarketMain';
 /** The book mostly knows soon what was told, and sometimes later. */
 const BOOK_LAGS_MS = [900, LAG_MS];
 
-/** Screens that the client has done with: the first would send the same orders once more. */
-const DONE_WITH = ['Main.BulkOrderEntry', 'Main.Login'];
+/** Screens that the client has done with: the forms would send the same orders once more. */
+const DONE_WITH = ['Main.OrderEntry', 'Main.BulkOrderEntry', 'Main.Login'];
 
 export function OrderResultCtrl(scope: OrderResultScope): void {
   const openInstead = (screen: string) => {
@@ -49,10 +48,8 @@ export function OrderResultCtrl(scope: OrderResultScope): void {
     if (!ScenaGlobal.scenaHistory.back(2)) openInstead(MARKET);
   };
   scope.on('ScreenChangeStart', (move) => {
-    // a new order, of a message that was tapped, is no way back
-    const isOver =
-      (move.to === 'Main.OrderEntry' && !orderWaits()) || (move.back && DONE_WITH.includes(move.to));
-    if (!isOver) return;
+    // a new order, of the menu or of a message that was tapped, is no way back
+    if (!move.back || !DONE_WITH.includes(move.to)) return;
     move.cancel();
     openInstead(MARKET);
   });

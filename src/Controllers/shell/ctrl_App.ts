@@ -189,8 +189,10 @@ function navigation(scope: ShellScope): void {
       void State.loadHere(() => import('./savingsPage')).then((page) => page?.openBigSaving(scope));
     else if (menu.nMenuId !== '-1') {
       keepMenu();
+      // an empty form, also where one of a scrip is open
+      if (menu.sMenuName === 'Main.OrderEntry') void State.openWith(menu.sMenuName, null);
       // what has been open since yesterday shows yesterday
-      void State.go(menu.sMenuName, undefined, { reload: enteredOn !== today() });
+      else void State.go(menu.sMenuName, undefined, { reload: enteredOn !== today() });
     }
   };
   scope.NavigateDrawerMenu = (item) => scope.NavigateToMenu('menu' in item ? item.menu : item);
