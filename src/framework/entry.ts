@@ -6,14 +6,22 @@ import { page } from './page';
 export interface EntryOptions {
   /** Small, below the label: what may be entered. */
   note?: unknown;
+  /** The same on a line of its own, where it is too long to stand beside the control. Read out with the control. */
+  below?: unknown;
   /** What is wrong, in words that say what is allowed: "Between 6 and 60". Nothing while the client still types. */
   wrong?: string | undefined;
 }
 
 /** A row of a form: its label at the left, its control at the right. */
-export const entry = (label: unknown, control: unknown, { note, wrong }: EntryOptions = {}): TemplateResult =>
+export const entry = (
+  label: unknown,
+  control: unknown,
+  { note, below, wrong }: EntryOptions = {},
+): TemplateResult =>
   html`<div class="entry" ${marked(wrong)}>
-    <span>${label}${note ? html`<small>${note}</small>` : nothing}</span>${control}${problem(wrong)}
+    <span>${label}${note ? html`<small>${note}</small>` : nothing}</span>${control}${
+      below === undefined ? nothing : html`<small class="below">${below}</small>`
+    }${problem(wrong)}
   </div>`;
 
 /** The same with the label above, for drawers and popups. */
@@ -46,17 +54,18 @@ class MarkedDirective extends Directive {
 
   /** The control stands there only when the whole row has been drawn. */
   private mark(element: Element): void {
-    const [label, problem] = [
-      element.querySelector(':scope > span'),
-      element.querySelector(':scope > .wrong'),
-    ];
+    const [label, below, problem] = ['span', '.below', '.wrong'].map((part) =>
+      element.querySelector(`:scope > ${part}`),
+    );
     if (label) label.id = this.id;
+    if (below) below.id = `${this.id}-below`;
     if (problem) problem.id = `${this.id}-wrong`;
+    const told = problem ?? below;
     for (const control of element.querySelectorAll('input, select, textarea, .dropdown')) {
       if (!control.matches('.dropdown, [aria-label], label *'))
         control.setAttribute('aria-labelledby', this.id);
       control.ariaInvalid = String(problem !== null);
-      if (problem) control.setAttribute('aria-describedby', problem.id);
+      if (told) control.setAttribute('aria-describedby', told.id);
       else control.removeAttribute('aria-describedby');
     }
   }

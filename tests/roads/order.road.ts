@@ -545,6 +545,7 @@ const bandOf = (scrip: Scrip) => {
 
 test.each([
   { width: 360, letters: 100 },
+  { width: 360, letters: 120 },
   { width: 320, letters: 100 },
   { width: 320, letters: 200 },
 ])('The price band comes with the first quote and moves nothing below it: %o', async ({ width, letters }) => {
@@ -554,21 +555,25 @@ test.each([
     (size) => document.documentElement.style.setProperty('text-size-adjust', size, 'important'),
     `${letters}%`,
   );
-  const height = () =>
+  const price = page.getByLabel('Price', { exact: true });
+  const foot = () =>
     page
       .locator('.entry')
-      .filter({ has: page.getByLabel('Price', { exact: true }) })
-      .evaluate((row) => row.clientHeight);
+      .filter({ has: price })
+      .evaluate((row) => row.getBoundingClientRect().bottom);
   for (const kind of ['equity', 'option', 'commodity', 'currency']) {
     const scrip = scripOf(KINDS[kind]!);
     broadcast.silent = true;
     await open(page, textOf(scrip));
     await page.getByText(/^Tick [\d.]+$/).waitFor();
-    const before = await height();
+    const before = await foot();
     broadcast.silent = false;
     road.broker.world.trade(scrip, road.broker.world.quote(scrip).last, scrip.lot);
     await page.getByText(bandOf(scrip), { exact: true }).waitFor();
-    expect(await height(), kind).toBe(before);
+    expect(await foot(), kind).toBe(before);
+    const told = (field: Element) =>
+      document.getElementById(field.getAttribute('aria-describedby')!)?.textContent;
+    expect(await price.evaluate(told)).toBe(bandOf(scrip));
     await page.evaluate(() => window.openScreen('Main.MarketMain'));
   }
 });

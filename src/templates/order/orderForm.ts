@@ -59,7 +59,6 @@ const quantityStepper = (order: Order, member: 'SelQty' | 'SelDiscQty', label: s
 
 interface PriceOptions {
   note?: unknown;
-  /** On a line of its own, where the note is too long to stand beside the price. */
   below?: unknown;
   changed?: () => void;
   left: () => void;
@@ -74,7 +73,7 @@ const price = (
   const hasThousands = reachesThousands(Number(order.MarketSegmentId), order.SelInstrument);
   return entry(
     label,
-    html`${stepper(
+    stepper(
       { label: label.toLowerCase(), step: (direction) => order.AddSubPrice(member, direction) },
       html`<input
         inputmode="decimal"
@@ -85,15 +84,15 @@ const price = (
         @focus=${replaced}
         ${field(order, member, { ...validNumber(order.Precision, false, hasThousands), changed, left })}
       />`,
-    )}${below}`,
-    { note, wrong: order.faultOf(member) },
+    ),
+    { note, below, wrong: order.faultOf(member) },
   );
 };
 
 function mainPrice(order: Order): unknown {
   if (!order.hasPrice) return nothing;
   return price(order, 'Price', 'SelPrice', {
-    below: html`<small class="limits">${limits(order)}</small>`,
+    below: limits(order),
     changed: () => order.OnPriceChange(),
     left: () => order.SelPriceOnLostFocus(),
   });
