@@ -520,14 +520,17 @@ test('A stop loss is told in a few words, also on the result; what gives a reaso
 
   await send({ isFrozen: true }, 'FROZEN');
   await send({ refuse: 'Margin is short' }, 'OMS REJECT');
-  await until(() => expect(result.records).toHaveLength(8));
+  const [order] = desk().orders;
+  channel.broker.push(orderResponse(order!, '1').replace(/\|20=\d+/, '|20=16'));
+  await until(() => expect(result.records).toHaveLength(9));
   expect(result.records.map(textOfNews).toReversed()).toEqual([
-    `Sell 10 ABCIND at ${inRupees(trigger - 500)}`,
+    `Sell 10 ABCIND at ${inRupees(trigger - 500)}, trigger ${inRupees(trigger)}`,
     ...words.slice(0, 2),
     `Sell 10 ABCIND below ${inRupees(trigger)}`,
     ...words.slice(2),
     expect.stringMatching(/^New Order Resp\. .* FROZEN$/),
     expect.stringMatching(/^New Order Resp\. .* OMS REJECT Margin is short$/),
+    expect.stringMatching(/^Changed by the broker: Sell 10 ABCIND at [\d,.]+, trigger [\d,.]+$/),
   ]);
 });
 

@@ -1,6 +1,6 @@
 import { Constants } from '../../Common/constants';
 import { sameId } from '../../Common/numbers';
-import { STOP_LOSS_TRIGGERED } from '../../communicator/messageCodes';
+import { BRACKET_TOLD, STOP_LOSS_TRIGGERED } from '../../communicator/messageCodes';
 import { ORDER_STATUSES } from '../../communicator/orderTerms';
 import type { fn_OnlineResponse } from '../../communicator/records';
 import { inWords, NOT_LEFT, orderInShort } from '../../communicator/requestEndings';
@@ -8,7 +8,7 @@ import { ResponseStore } from '../../communicator/responseStore';
 import { contractInWords } from '../scrips/contractNames';
 import { groupDigits } from '../scrips/prices';
 import { ConvertScripDetailStringToObj } from '../scrips/scripText';
-import { bookOfClient, type KnownOrder, NEW } from './knownOrders';
+import { bookOfClient, CHANGE, type KnownOrder, NEW } from './knownOrders';
 import { meaningOf } from './meaning';
 import { COVERED } from './orderCodes';
 import { statusName, wordOfCode } from './orderStatus';
@@ -23,8 +23,7 @@ const quantities = new WeakMap<KnownOrder, number>();
  */
 export function wordNotices(): void {
   ResponseStore.readFirst((record) => {
-    const { order: numbers, OrderQuantity, RequestType, SubMsgCategory, Quantity } = record;
-    const { isBooked, isUnexpected } = record;
+    const { order: numbers, OrderQuantity, RequestType, Quantity, isBooked, isUnexpected } = record;
     if (!numbers) return;
     const order = bookOfClient().of(numbers);
     const { is } = meaningOf(record);
@@ -40,12 +39,27 @@ export function wordNotices(): void {
     if (!name) return;
     if (is === 'refused' || isUnexpected || isTriggered(record))
       record.Notice = `${outcomeOf(order, record)}: ${[name, record.Reason].filter(Boolean).join('. ')}`;
-    // beside it stands how it is
-    else if (wordOfCode(SubMsgCategory)) record.Notice = name;
+    else if (wordOfCode(record.SubMsgCategory) && !isChangedBracket(record))
+      record.Notice = asItStands(name, record);
   });
 }
 
 const isTriggered = ({ MsgCode }: fn_OnlineResponse): boolean => MsgCode === STOP_LOSS_TRIGGERED;
+
+/** He may have changed the prices of its legs, which only the exchange's line tells. */
+const isChangedBracket = ({ MsgCode, RequestType }: fn_OnlineResponse): boolean =>
+  MsgCode === BRACKET_TOLD && RequestType === CHANGE;
+
+/**
+ * "Sell 10 ABCIND at 2,382.65, trigger 2,387.65". Beside it stands one word for all that is pending: "Waits for the
+ * broker: Buy 10 ABCIND at 2,392.65".
+ */
+function asItStands(name: string, { SubMsgCategory, Terms }: fn_OnlineResponse): string {
+  const state = statusName(ORDER_STATUSES[SubMsgCategory] ?? '');
+  const opening = state === wordOfCode(SubMsgCategory) ? '' : `${state}: `;
+  const trigger = Terms?.type === 'SL' ? `, trigger ${groupDigits(Terms.trigger)}` : '';
+  return opening + name + trigger;
+}
 
 const MAIN_LEG = Constants.C_V_BRACKET_MAIN_LEG_INDICATOR;
 
