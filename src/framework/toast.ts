@@ -161,8 +161,9 @@ export class ToastMessage implements ToastService {
 
   private keepAbove(): void {
     if (this.standing.length === 0) return;
-    const free = window.innerHeight - contentEnd(this.place.offsetHeight);
-    this.place.style.setProperty('--free', `${free}px`);
+    const { top, bottom } = freeRoom(wholeHeight(this.place));
+    this.place.style.setProperty('--top', `${top}px`);
+    this.place.style.setProperty('--free', `${window.innerHeight - bottom}px`);
   }
 }
 
@@ -189,21 +190,35 @@ const FEET = ':is(.in-reach, .aged, .popup-buttons, .popup .actions):not([inert]
 /** As `.toasts` stands at least, and above what it must not cover. */
 const [LEAST_PX, GAP_PX] = [40, 8];
 
-/** Where the buttons at the bottom begin. A dialog may leave room for the notices below its own. */
-function contentEnd(height: number): number {
+/** Also where there is no room for all of it now: by that it would come and go. */
+const wholeHeight = ({ children }: HTMLElement): number =>
+  Array.from(children).reduce(
+    (height, { scrollHeight }) => height + GAP_PX + Math.min(scrollHeight, window.innerHeight / 2),
+    -GAP_PX,
+  );
+
+/**
+ * Above the buttons at the bottom. A keyboard brings the field in which he types down to the notices: then they stand
+ * above that, too, or between the two where there is more room. A dialog may leave room for them below its own.
+ */
+function freeRoom(height: number): { top: number; bottom: number } {
   const shown = shownLayer();
-  if (!shown) return window.innerHeight;
+  if (!shown) return { top: 0, bottom: window.innerHeight };
   const footer = shown.querySelector<HTMLElement>(':scope > ion-footer');
   const end = footer ? topOf(footer) : topOf(shown) + shown.offsetHeight;
-  // a keyboard brings the field in which he types down to the notices
-  const { activeElement: used } = document;
-  const field = used?.matches('input, textarea') && shown.contains(used) ? [used] : [];
-  const feet = [...shown.querySelectorAll(FEET), ...field].map((foot) => foot.getBoundingClientRect());
-  const isCovered = (bottom: number, from: number) =>
-    bottom > Math.min(window.innerHeight - LEAST_PX, from - GAP_PX) - height - GAP_PX;
-  return feet
+  const above = (from: number, { top, bottom }: DOMRect) => {
+    const begin = Math.min(window.innerHeight - LEAST_PX, from - GAP_PX) - height;
+    return bottom > begin - GAP_PX ? Math.min(from, top) : from;
+  };
+  const bottom = Array.from(shown.querySelectorAll(FEET), (foot) => foot.getBoundingClientRect())
     .sort((one, other) => other.bottom - one.bottom)
-    .reduce((from, { top, bottom }) => (isCovered(bottom, from) ? Math.min(from, top) : from), end);
+    .reduce(above, end);
+  const { activeElement: used } = document;
+  if (!used?.matches('input, textarea') || !shown.contains(used)) return { top: 0, bottom };
+  const field = used.getBoundingClientRect();
+  return field.top < bottom - field.bottom
+    ? { top: field.bottom, bottom }
+    : { top: 0, bottom: above(bottom, field) };
 }
 
 /** Where it will be when it has stopped moving. */

@@ -241,6 +241,28 @@ test('Buttons that come under a notice stay free, also those of the page beside 
   expect(await isFree(page.locator('.toast'))).toBe(true);
 });
 
+test.each([100, 200])(
+  'Who searches with the keyboard open sees what he types, and all notices below it, with letters of %i %',
+  async (percent) => {
+    const page = await road.logIn({ path: '/tests/pages/screens.html', width: 320, height: 568 });
+    await openScreen(page, 'SymbolLookUp');
+    await page.addStyleTag({ content: `html { text-size-adjust: ${percent}% !important }` });
+    const field = shown(page).getByLabel('Symbol or company');
+    await field.tap();
+    await page.setViewportSize({ width: 320, height: 300 });
+    road.broker.push(`64=907|325=Margins|19=${'Your account is short. '.repeat(30)}The end`);
+    await page.locator('.toast', { hasText: 'Margins' }).waitFor();
+    desk().treat({ refuse: 'Margin is short' });
+    await placeOrder(road.broker.world, share('OMEGABNK'));
+    await page.locator('.toast', { hasText: 'Margin is short' }).waitFor();
+    // long before one of them goes
+    const areFree = () => isFree(field.or(page.locator('.toast')));
+    await expect.poll(areFree, { timeout: 2000 }).toBe(true);
+    expect(await notices(page)).toHaveLength(2);
+    await road.picture(page, `notices-search-${percent}`);
+  },
+);
+
 test('What answers a tap in a dialog is read at once, beside its buttons', async () => {
   const page = await road.logIn({ path: '/tests/pages/screens.html', width: 360, height: 640 });
   await DIALOGS['Add alert']!.open(page);
