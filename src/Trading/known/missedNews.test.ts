@@ -522,7 +522,9 @@ test('A stop loss is told in a few words, also on the result; what gives a reaso
   await send({ refuse: 'Margin is short' }, 'OMS REJECT');
   const [order] = desk().orders;
   channel.broker.push(orderResponse(order!, '1').replace(/\|20=\d+/, '|20=16'));
-  await until(() => expect(result.records).toHaveLength(9));
+  const bracket = await send({ fill: 0 }, 'PENDING', bracketAt(priceNow()));
+  await ask(bracket, { ModifyFlag: true, ...bracketAt(priceNow()) }, { fill: 0 });
+  await until(() => expect(result.records).toHaveLength(11));
   expect(result.records.map(textOfNews).toReversed()).toEqual([
     `Sell 10 ABCIND at ${inRupees(trigger - 500)}, trigger ${inRupees(trigger)}`,
     ...words.slice(0, 2),
@@ -531,6 +533,8 @@ test('A stop loss is told in a few words, also on the result; what gives a reaso
     expect.stringMatching(/^New Order Resp\. .* FROZEN$/),
     expect.stringMatching(/^New Order Resp\. .* OMS REJECT Margin is short$/),
     expect.stringMatching(/^Changed by the broker: Sell 10 ABCIND at [\d,.]+, trigger [\d,.]+$/),
+    expect.stringMatching(/^Buy 10 ABCIND at [\d,.]+$/),
+    expect.stringMatching(/^Modify Order Resp\. .* SL Trigger Price:.* Profit Order Price:/),
   ]);
 });
 
