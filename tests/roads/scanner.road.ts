@@ -1,6 +1,7 @@
 import type { Page } from 'playwright-core';
 import { expect, onTestFinished, test } from 'vitest';
 import { openRoad } from '../harness';
+import { sleep } from '../sleep';
 
 /** Prices stand still, but for what a test trades. */
 const road = openRoad({ now: '2026-03-10T12:00:00+05:30' });
@@ -135,4 +136,21 @@ test('Prices of a scanner are renewed again and again, but not under an open row
   expect(broker.received('GET /cmots/*')).toEqual([]);
   await share.locator('.scrip-line').tap();
   await follows();
+});
+
+test('Who unlocks his phone sees the prices of now in a scanner at once', async () => {
+  const { broker } = road;
+  const page = await openScanner();
+  const name = await rows(page).first().locator('.scrip-name strong').innerText();
+  const { world } = broker;
+  const scrip = world.scrips.find(
+    ({ segment, symbol, company }) => segment === 1 && [symbol, company].includes(name),
+  )!;
+  const next = world.quote(scrip).last + 10 * scrip.tick;
+  world.trade(scrip, next, scrip.lot);
+  await sleep(page);
+  const price = rows(page).filter({ hasText: name }).locator('.number strong');
+  await expect
+    .poll(() => price.textContent(), { timeout: 10_000 })
+    .toBe((next / 100).toLocaleString('en-IN', { minimumFractionDigits: 2 }));
 });

@@ -2,9 +2,10 @@ import { Constants } from '../../Common/constants';
 import { Global } from '../../Common/Global';
 import { PagedList } from '../../Common/pagedList';
 import type { SegmentId } from '../../Common/segments';
-import type { ScreenScope, Timer } from '../../framework/types';
+import type { ScreenScope } from '../../framework/types';
 import { type ScannedShare, scanned, scansOffered } from '../../Services/content/scanners';
 import { hasContent } from '../../Services/content/vendors';
+import { afterPause } from '../charts/afterPause';
 import { sameScrip } from '../scrips/scrip';
 import { GetExchangeName, GetMappedMarketSegmentId } from '../scrips/segments';
 import { hasPricesHere } from './allowedSegments';
@@ -26,7 +27,7 @@ export class Scanner {
   segment: SegmentId;
   readonly List: PagedList<ScannedShare>;
   private shown: readonly ScannedShare[] = [];
-  private renewal: Timer | undefined;
+  private endRenewals = () => {};
 
   constructor(
     private readonly Scope: ScreenScope,
@@ -49,15 +50,25 @@ export class Scanner {
   Activate(): void {
     if (!this.isOffered) return;
     void this.Refresh();
-    this.renewal ??= this.Scope.every(Global.Constants.C_I_TIMER_PERIOD_IN_MILLISEC, () => {
-      // a row that stands open would move away under the client's finger, or out of the list
-      if (!this.shown.some(({ Visible }) => Visible)) void this.Refresh();
-    });
+    const period = Global.Constants.C_I_TIMER_PERIOD_IN_MILLISEC;
+    const renewal = this.Scope.every(period, () => void this.renew());
+    const endPauses = afterPause(() => this.renew(), period);
+    this.endRenewals = () => {
+      renewal.cancel();
+      endPauses();
+    };
   }
 
   Deactivate(): void {
-    this.renewal?.cancel();
-    this.renewal = undefined;
+    this.endRenewals();
+  }
+
+  /** False without an answer. */
+  private async renew(): Promise<boolean> {
+    // a row that stands open would move away under the client's finger, or out of the list
+    if (this.shown.some(({ Visible }) => Visible)) return true;
+    await this.Refresh();
+    return this.List.state !== 'failed';
   }
 
   choose(choice: ScanSelection): void {
