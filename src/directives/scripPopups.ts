@@ -1,4 +1,6 @@
+import { html, nothing } from 'lit-html';
 import { Global } from '../Common/Global';
+import { maySee } from '../Common/maySee';
 import { ScenaGlobal } from '../Common/ScenaGlobal';
 import type { fn_Scrip } from '../Trading/scrips/scrip';
 
@@ -10,6 +12,10 @@ export function openAlert(scrip: fn_Scrip): void {
 
 export const openDepth = (scrip: fn_Scrip): void =>
   void open(scrip, async () => (await import('./depthPopup')).ShowPopUpForMarketDepth);
+
+/** Nothing for a guest whose broker doesn't show him any. */
+export const depthButton = (run: () => void): unknown =>
+  maySee('CLRA_B5_ALLOWED') ? html`<button @click=${run}>Depth</button>` : nothing;
 
 export const openWatchLists = (scrip: fn_Scrip): void =>
   void open(scrip, async () => {

@@ -1,7 +1,6 @@
 import { add, notificationsOutline } from 'ionicons/icons';
 import { html, noChange, nothing, type TemplateResult } from 'lit-html';
 import { Directive, type DirectiveResult, directive } from 'lit-html/directive.js';
-import { maySee } from '../Common/maySee';
 import { addIcons, inView, longList } from '../framework';
 import type { ScripAction } from '../Trading/order/openWithScrip';
 import { withSign } from '../Trading/scrips/amounts';
@@ -9,7 +8,7 @@ import { groupDigits } from '../Trading/scrips/prices';
 import type { fn_Scrip, Id } from '../Trading/scrips/scrip';
 import { scripDetail } from './scripDetail';
 import { scripLine } from './scripLine';
-import { openAlert, openDepth, openWatchLists } from './scripPopups';
+import { depthButton, openAlert, openDepth, openWatchLists } from './scripPopups';
 import { sparkline } from './sparkline';
 
 addIcons({ add, notificationsOutline });
@@ -159,7 +158,7 @@ function band(row: ShownScrip, actions: ScripRowActions<ShownScrip>): TemplateRe
       <button @click=${act('chart')}>Chart</button>
     </div>
     <div class="actions">
-      ${maySee('CLRA_B5_ALLOWED') ? html`<button @click=${open(openDepth)}>Depth</button>` : nothing}
+      ${depthButton(open(openDepth))}
       ${iconButton('Set an alert', 'notifications-outline', open(openAlert))}
       ${
         extra

@@ -35,6 +35,10 @@ test.each([false, true])('Three letters lead to an order, dark: %s', async (dark
   await names(page).filter({ hasText: 'ABCIND' }).first().click();
   await page.locator('.screen:not([inert]) .scrip .number', { hasText: /\d\.\d\d/ }).waitFor();
   await road.picture(page, `look-up${dark ? '-dark' : ''}`);
+  await button(page, 'Depth').tap();
+  const depth = page.getByRole('dialog', { name: 'ABCIND on' });
+  await depth.locator('.bid + .netpricegreen', { hasText: /\d/ }).first().waitFor();
+  await button(depth, 'Close').tap();
   await button(page, 'Buy').click();
   await page.locator('[data-screen="Main.OrderEntry"]').waitFor();
   await expect.poll(() => page.locator('.screen:not([inert])').innerText()).toContain('ABCIND');

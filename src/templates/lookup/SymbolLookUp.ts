@@ -5,6 +5,7 @@ import { ShowPopUpForWatchList } from '../../directives/addToWatchList';
 import { change, value } from '../../directives/indexRows';
 import { oneOpen, record, records, titled } from '../../directives/record';
 import { exchangeTag, scripDetail } from '../../directives/scripDetail';
+import { depthButton, openDepth } from '../../directives/scripPopups';
 import { takesFocus } from '../../directives/takesFocus';
 import { addIcons, drawer, field, pills, placeholder, titleBar } from '../../framework';
 import { SEGMENTS, type SegmentChoice } from '../../Trading/lookup/model';
@@ -97,6 +98,7 @@ function actions(scope: LookUpScope, scrip: fn_Scrip): TemplateResult {
     <button class="buy" @click=${() => void model.CallOE('BUY', scrip)}>Buy</button>
     <button class="sell" @click=${() => void model.CallOE('SELL', scrip)}>Sell</button>
     <button @click=${() => void model.GoToQuoteDetails(scrip)}>Quote</button>
+    ${depthButton(() => openDepth(scrip))}
     <button aria-label="Add to a watch list" @click=${add}><ion-icon name="add-outline"></ion-icon></button>
   </div>`;
 }
