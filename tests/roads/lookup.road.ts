@@ -208,7 +208,7 @@ test.each([false, true])(
     await entry('Index price').click();
     await page.keyboard.type('24,843.36');
     await entry('Interest rate').click();
-    expect(await entry('Index price').inputValue()).toBe('24843.36');
+    await expect.poll(() => entry('Index price').inputValue()).toBe('24843.36');
     await entry('Index price').fill('1234567890123456');
     await expect.poll(() => entry('Index price').inputValue()).toBe('24843.36');
   },
