@@ -56,3 +56,14 @@ test('However late positions and messages are, no trade is left out, and none is
   const days = Array.from({ length: 400 }, (_, seed) => ({ seed, ...live(seed) }));
   expect(days.filter(({ wrong, waitedMs }) => wrong.length > 0 || waitedMs > LAG_MS + 500)).toEqual([]);
 });
+
+test('What one kind of positions has only by the clock, and the other surely lacks, is not believed again', () => {
+  const [first, other] = [new ShownLine(60), new ShownLine(60)];
+  const sale = new Change('', '', -20, LAG_MS);
+  // it was read only after the sale
+  first.expect(sale, false);
+  other.expect(sale, true);
+  vi.advanceTimersByTime(LAG_MS);
+  for (const line of [first, other, first]) line.take(60, performance.now());
+  expect(sale.shownAt).toBeUndefined();
+});

@@ -81,13 +81,22 @@ interface Expected {
   isNew: boolean;
   /** The positions had changed by as much before its message came. */
   isEarly?: boolean;
+  /** The last answer of this kind cannot have it. */
+  isMissing?: boolean;
+}
+
+function miss(expected: readonly Expected[], askedAt: number): void {
+  for (const each of expected) {
+    each.isMissing = true;
+    each.change.miss(askedAt);
+  }
 }
 
 /** One scrip in one product, as positions of one kind have shown it, and what was told since. */
 export class ShownLine {
   /** In the order in which they were told. */
   private expected: Expected[] = [];
-  /** What `base` has of them. */
+  /** What `base` surely has of them. */
   private included: Change[] = [];
   /**
    * So much has changed without a message, which may still come; not a number where nobody can say how much. The first answer
@@ -132,6 +141,11 @@ export class ShownLine {
   /** The change does not come, or every answer has it from now on. */
   forget(change: Change): void {
     this.expected = this.expected.filter((each) => each.change !== change);
+  }
+
+  /** The last answer cannot have it, whatever positions of the other kind show. */
+  lacks(change: Change): boolean {
+    return this.expected.some((each) => each.change === change && each.isMissing);
   }
 
   /** The positions may have changed by this trade before its message came. */
@@ -187,6 +201,7 @@ export class ShownLine {
     this.forgetOld(askedAt);
     this.showIncluded(askedAt);
     const { expected } = this;
+    for (const each of expected) each.isMissing = false;
     const all = this.after(expected);
     const news = expected.filter(({ isNew }) => isNew);
     const steps = this.after(news);
@@ -199,7 +214,7 @@ export class ShownLine {
       this.settle(quantity, askedAt);
     } else if (expected.some(({ change, isNew }) => !isNew && change.until > askedAt)) {
       // nobody can say yet whether `base` has that one, nor which of the others this answer has
-      for (const { change } of news) change.miss(askedAt);
+      miss(news, askedAt);
     } else {
       for (const { change, isNew } of expected) if (!isNew) change.judgeByTime(askedAt);
       const old = all.at(-1)! - steps.at(-1)!;
@@ -213,26 +228,26 @@ export class ShownLine {
   /** The positions show trades one after the other: `steps` tells how many of the news they have. */
   private compare(quantity: number, askedAt: number, news: Expected[], steps: readonly number[]): void {
     const shown = steps.indexOf(quantity);
-    if (shown === news.length) this.settle(quantity, askedAt);
+    if (shown === news.length) this.settle(quantity, askedAt, news);
     else if (shown < 0) this.move(quantity, askedAt);
     // as many bought as sold: with all of them the positions would say the same
     else if (steps.at(-1) === quantity) for (const { change } of news) change.judgeByTime(askedAt);
     else {
-      for (const [place, { change }] of news.entries())
-        if (place < shown) change.show(askedAt);
-        else change.miss(askedAt);
+      const [had, rest] = [news.slice(0, shown), news.slice(shown)];
+      for (const { change } of had) change.show(askedAt);
+      miss(rest, askedAt);
       // or more of them
       if (steps.lastIndexOf(quantity) > shown) return;
-      this.include(quantity, news.slice(shown));
+      this.include(quantity, had, rest);
     }
   }
 
-  /** The positions show all that was told. */
-  private settle(quantity: number, askedAt: number): void {
+  /** The positions show all that was told. Beside what is `proven`, only time says so. */
+  private settle(quantity: number, askedAt: number, proven = this.expected): void {
     // what had no message has one now
     if (this.expected.length > 0 && Number.isNaN(this.untold.by)) this.untold.by = 0;
     for (const { change } of this.expected) change.show(askedAt);
-    this.include(quantity);
+    this.include(quantity, proven);
   }
 
   /** The positions have changed by what nobody has told. Its message may be on its way, and then the sum is right again. */
@@ -244,13 +259,12 @@ export class ShownLine {
     this.untold = { by: isAlone ? earlier + quantity - this.base : Number.NaN, at: now, from };
     for (const { change } of this.expected) change.judgeByTime(askedAt);
     if (this.expected.some(({ change }) => change.until > askedAt)) return;
-    this.include(quantity);
+    this.include(quantity, []);
   }
 
   /** The positions have all that was expected, but for the `rest`. */
-  private include(quantity: number, rest: Expected[] = []): void {
-    const had = this.expected.filter((each) => !rest.includes(each));
-    this.included.push(...had.map(({ change }) => change));
+  private include(quantity: number, proven: readonly Expected[], rest: Expected[] = []): void {
+    this.included.push(...proven.map(({ change }) => change));
     this.expected = rest;
     this.base = quantity;
   }

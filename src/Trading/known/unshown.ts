@@ -177,32 +177,38 @@ export function scripOf({ line, symbol: name }: Change): fn_Scrip {
 /** Who asks a moment later in the same turn has the same answer. */
 const TURN_MS = 20;
 
-const isUnshownTo = ({ shownAt }: Change, askedAt: number): boolean =>
-  shownAt === undefined || shownAt > askedAt + TURN_MS;
+/** Positions of one kind may lack what those of the other show. */
+export const isMissingIn = (change: Change, type?: PositionType): boolean =>
+  change.isMissing || (type !== undefined && shown.get(type)?.of(change.line).lacks(change) === true);
+
+const isUnshownTo = (change: Change, askedAt: number, type?: PositionType): boolean =>
+  change.shownAt === undefined || change.shownAt > askedAt + TURN_MS || isMissingIn(change, type);
 
 /** Of some of them, by an answer that was asked for then: one that was asked for later may have come before it. */
 export const isUnshown = (
   concerns: (change: Change) => boolean,
   askedAt = Number.POSITIVE_INFINITY,
-): boolean => changes().some((change) => isUnshownTo(change, askedAt) && concerns(change));
+  type?: PositionType,
+): boolean => changes().some((change) => isUnshownTo(change, askedAt, type) && concerns(change));
 
-/** So long the positions may still say what was before. */
-export const unshownMs = (concerns: (change: Change) => boolean): number =>
+/** So long the positions of this kind may still say what was before. */
+export const unshownMs = (concerns: (change: Change) => boolean, type: PositionType): number =>
   Math.max(
     0,
     ...changes()
-      .filter((change) => change.shownAt === undefined && concerns(change))
-      .map(({ isMissing, latest, until }) => (isMissing ? latest : until) - performance.now()),
+      .filter((change) => isUnshownTo(change, Number.POSITIVE_INFINITY, type) && concerns(change))
+      .map((change) => (isMissingIn(change, type) ? change.latest : change.until) - performance.now()),
   );
 
 /** How far the true position may lie below and above the answer that was asked for then; NaN where nobody knows. */
 export function doubtOf(
   concerns: (change: Change) => boolean,
   askedAt: number,
+  type: PositionType,
 ): { less: number; more: number } {
   const isMissing = (change: Change) =>
-    isUnshownTo(change, askedAt) &&
-    (change.isMissing || change.shownAt !== undefined || change.until > askedAt);
+    isUnshownTo(change, askedAt, type) &&
+    (isMissingIn(change, type) || change.shownAt !== undefined || change.until > askedAt);
   const missing = changes()
     .filter((each) => isMissing(each) && concerns(each))
     .map(({ by }) => by);

@@ -14,6 +14,7 @@ import {
   type Change,
   changedScrips,
   doubtOf,
+  isMissingIn,
   isOfProduct,
   isUnshown,
   scripOf,
@@ -102,17 +103,17 @@ export class Held {
       await bookOfClient().isLearnt;
       await held.learnChanged(positions);
       const isOfThese = (change: Change) => positions.some((each) => held.isChangedBy(change, each));
-      if (!isUnshown(isOfThese, askedAt)) return held;
+      if (!isUnshown(isOfThese, askedAt, type)) return held;
       const readAt = performance.now();
       if (lastFrom !== undefined && askedAt >= lastFrom) {
-        const sure = isClosing && held.surely(positions, askedAt);
+        const sure = isClosing && held.surely(positions, askedAt, type);
         if (sure) return sure;
         // whoever waits keeps the client from closing it
         if (readAt > begin + LONGEST_WAIT_MS) return undefined;
       }
       // the order book gives no time of a trade: the positions are read once more, `LAG_MS` after it, and have it by then
       lastFrom ??= Math.max(begin + (isClosing ? TRADING_MS : LONGEST_WAIT_MS), readAt + LAG_MS);
-      const nextMs = Math.min(pauseMs, unshownMs(isOfThese));
+      const nextMs = Math.min(pauseMs, unshownMs(isOfThese, type));
       const restMs = lastFrom - readAt;
       // on a slow line, an answer that is still on its way by then would only keep him waiting
       const isNextLast = restMs > 0 && nextMs + (readAt - askedAt) > restMs;
@@ -134,17 +135,17 @@ export class Held {
     return Held.settled(type, positions, withOrders, true, now);
   }
 
-  private surely(positions: readonly Whole[], askedAt: number): Held | undefined {
+  private surely(positions: readonly Whole[], askedAt: number, type: PositionType): Held | undefined {
     const reckoned = new Map<string, Reckoned>();
     for (const position of positions) {
-      const { less, more } = doubtOf((change) => this.isChangedBy(change, position), askedAt);
+      const { less, more } = doubtOf((change) => this.isChangedBy(change, position), askedAt, type);
       if (Number.isNaN(less + more)) return undefined;
       if (less === 0 && more === 0) continue;
       const open = this.open(position);
       // told long before, and missing all the same: nothing trades any more
       const isProven = (change: Change) =>
-        change.isMissing && change.until <= askedAt && this.isSurelyOf(change, position);
-      const rest = doubtOf((each) => this.isChangedBy(each, position) && !isProven(each), askedAt);
+        isMissingIn(change, type) && change.until <= askedAt && this.isSurelyOf(change, position);
+      const rest = doubtOf((each) => this.isChangedBy(each, position) && !isProven(each), askedAt, type);
       const isAll = rest.less === 0 && rest.more === 0;
       const sure = open > 0 ? Math.max(0, open + less) : Math.min(0, open + more);
       reckoned.set(position.Whole, { open: isAll ? open + less + more : sure, isAll });

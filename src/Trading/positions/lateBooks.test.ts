@@ -5,7 +5,7 @@ import { placeOrder } from '../../../tests/orders';
 import { turnClock } from '../../../tests/turnedClock';
 import { ScenaGlobal } from '../../Common/ScenaGlobal';
 import { ordersNow } from '../known/ordersNow';
-import { DAILY, EXPIRY } from '../known/readPositions';
+import { DAILY, EXPIRY, readPositions } from '../known/readPositions';
 import { beside, books, desk, heldOf, openModel, pause, ROADS, scope, trade } from './fixture';
 import { Held } from './held';
 
@@ -235,5 +235,26 @@ test('Who opens his positions while he trades elsewhere sells no more than he ho
   await ROADS['form']!();
   await trade();
   await pause(600);
+  expect(heldOf('ABCIND', 'M')).toBe(0);
+});
+
+test('Who closes from his portfolio sells no more than he holds, though other positions show his last sale already', async () => {
+  hold(60, 1000);
+  await keepPortfolio();
+  await openModel();
+  await pause(4000);
+  await order(SELL, 20);
+  await pause(1100);
+  beside.type = EXPIRY;
+  // another screen reads those of the day, and its answers come between the portfolio and the order book
+  desk.broker.behave('GetOrderBookCalyrApp', { delay: 100 });
+  const reading = setInterval(() => void readPositions(DAILY), 20);
+  onTestFinished(() => {
+    clearInterval(reading);
+    beside.type = undefined;
+  });
+  await ROADS['form']!();
+  await trade();
+  await pause(1100);
   expect(heldOf('ABCIND', 'M')).toBe(0);
 });
