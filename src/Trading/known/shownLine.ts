@@ -206,10 +206,9 @@ export class ShownLine {
     const news = expected.filter(({ isNew }) => isNew);
     const steps = this.after(news);
     // it also fits where `base` has the first ones already, and the answer lacks the last
-    const isPart = [news, ...this.withoutFirst()].some((some) =>
-      this.after(some).slice(0, -1).includes(quantity),
-    );
-    if (all.at(-1) === quantity && !isPart) {
+    const isPart = () =>
+      [news, ...this.withoutFirst()].some((some) => this.after(some).slice(0, -1).includes(quantity));
+    if (all.at(-1) === quantity && !isPart()) {
       this.expectMessages(askedAt);
       this.settle(quantity, askedAt);
     } else if (expected.some(({ change, isNew }) => !isNew && change.until > askedAt)) {
@@ -279,7 +278,7 @@ export class ShownLine {
   private withoutFirst(): Expected[][] {
     const { expected } = this;
     const firstNew = expected.findIndex(({ isNew }) => isNew);
-    return expected.map((_, at) => expected.slice(at)).slice(0, firstNew < 0 ? undefined : firstNew + 1);
+    return expected.slice(0, firstNew < 0 ? undefined : firstNew + 1).map((_, at) => expected.slice(at));
   }
 
   /** What is held before the first of these changes, and after each. */
