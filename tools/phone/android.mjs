@@ -54,8 +54,11 @@ const MESSAGE_LOOK = `
             android:resource="@drawable/message_icon" />
         <meta-data
             android:name="com.google.firebase.messaging.default_notification_color"
-            android:resource="@color/icon_ground" />
+            android:resource="@color/message" />
 `;
+
+/** The broker's, in which Android tints the icon of a message. */
+const MESSAGE_COLOUR = '#45549f';
 
 const SPLASH = `<item name="windowSplashScreenBackground">@color/page</item>
         <item name="windowSplashScreenAnimatedIcon">@drawable/splash_icon</item>
@@ -98,7 +101,11 @@ export async function fill(folder, facts) {
   const files = {
     'xml/network_security_config.xml': networkRules(plainHost, secureHost),
     'xml/data_extraction_rules.xml': NO_COPY,
-    'values/colours.xml': colourList({ icon_ground: colours.icon, page: colours.light }),
+    'values/colours.xml': colourList({
+      icon_ground: colours.icon,
+      message: MESSAGE_COLOUR,
+      page: colours.light,
+    }),
     'values-night/colours.xml': colourList({ page: colours.dark }),
     'mipmap-anydpi-v26/ic_launcher.xml': ADAPTIVE_ICON,
     'mipmap-anydpi-v26/ic_launcher_round.xml': ADAPTIVE_ICON,

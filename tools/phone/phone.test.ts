@@ -188,7 +188,10 @@ test('an Android project has its rights, reaches the broker only with https, and
 test('an Android project for development reaches its own broker, and one with a Firebase file takes messages', async () => {
   writeAndroid();
   await fillAndroid(folder, { ...facts, plainHost: '10.0.2.2', messages: true });
-  expect(read('app/src/main/AndroidManifest.xml')).toMatch(/@drawable\/message_icon.*POST_NOTIFICATIONS/s);
+  const manifest = read('app/src/main/AndroidManifest.xml');
+  expect(manifest).toMatch(/@drawable\/message_icon.*POST_NOTIFICATIONS/s);
+  const [, tint] = /notification_color"\s+android:resource="@color\/(\w+)"/.exec(manifest)!;
+  expect(read('app/src/main/res/values/colours.xml')).toContain(`"${tint}">#45549f<`);
   const rules = read('app/src/main/res/xml/network_security_config.xml');
   expect(rules).toContain('"true"><domain includeSubdomains="false">10.0.2.2<');
 });
