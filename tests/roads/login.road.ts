@@ -79,6 +79,29 @@ describe('Second factor', () => {
     await until(page, 'MarketMain');
   });
 
+  test('Who types a longer PTN than there may be gets in with the new one', async () => {
+    const known = clients(road.broker.world).get('PTN03')!;
+    const { code } = known;
+    const page = await logIn('PTN03');
+    await enterCode(page, code);
+    await until(page, 'MarketMain');
+    await button(page, 'Menu').tap();
+    await button(page, 'Preferences').tap();
+    await page.getByRole('tab', { name: 'Change PTN' }).tap();
+    await page.getByLabel('Old PTN').pressSequentially(code);
+    for (const name of ['New PTN', 'Confirm PTN']) await page.getByLabel(name).pressSequentially('876543');
+    road.broker.behave('ValidateCaptcha', { answer: reply('') });
+    await page.getByLabel('Captcha value').fill('ABC');
+    await button(page, 'Change PTN').tap();
+    await page.getByText('Your PTN has been changed.').waitFor();
+    await page.reload();
+    await sendLogin(page, 'PTN03');
+    await page.getByLabel('One-time code').pressSequentially('876543');
+    await button(page, 'Confirm').tap();
+    await until(page, 'MarketMain');
+    known.code = code;
+  });
+
   test('A new cipher can be asked for again after a while', async () => {
     const page = await logIn('CIPHER04');
     await page.getByText('Enter the numbers at A5, C2 and F7').waitFor();

@@ -12,6 +12,7 @@ const secret = <T extends object>(
   member: keyof T & string,
   label: string,
   kind: 'new-password' | 'current-password' | 'off' = 'current-password',
+  longest?: number,
 ) => html`<label
   class="named"
 >
@@ -20,6 +21,7 @@ const secret = <T extends object>(
     class="input"
     type="password"
     autocomplete=${kind}
+    maxlength=${longest ?? nothing}
     ${field(model, member)}
   />
 </label>`;
@@ -35,13 +37,15 @@ export const changePassword = (model: fn_ChangePasswordModel) => {
   </form>`;
 };
 
-export const changePTN = (model: fn_ChangePTN) => html`<form
-  class="page"
-  @submit=${submitted(() => model.ValidateChangePtn())}
->
-  ${secret(model, 'txtPTN', 'Old PTN', 'off')} ${secret(model, 'txtNewPTN', 'New PTN', 'off')}
-  ${secret(model, 'txtConfirmPTN', 'Confirm PTN', 'off')} ${model.captcha ? captchaField(model.captcha) : nothing}
-  <p role="status">${model.ResponseMsg}</p>
-  <button class="main" ?disabled=${model.isSending}>Change PTN</button>
-  <button type="button" class="quiet" @click=${() => model.ClearFields()}>Clear</button>
-</form>`;
+export const changePTN = (model: fn_ChangePTN) => {
+  /** No longer than the login lets him type. */
+  const code = (member: 'txtPTN' | 'txtNewPTN' | 'txtConfirmPTN', label: string) =>
+    secret(model, member, label, 'off', model.PtnMaxlength);
+  return html`<form class="page" @submit=${submitted(() => model.ValidateChangePtn())}>
+    ${code('txtPTN', 'Old PTN')} ${code('txtNewPTN', 'New PTN')} ${code('txtConfirmPTN', 'Confirm PTN')}
+    ${model.captcha ? captchaField(model.captcha) : nothing}
+    <p role="status">${model.ResponseMsg}</p>
+    <button class="main" ?disabled=${model.isSending}>Change PTN</button>
+    <button type="button" class="quiet" @click=${() => model.ClearFields()}>Clear</button>
+  </form>`;
+};
