@@ -76,10 +76,11 @@ export class StoredList<T> {
     return Array.isArray(list) && list.every(isRecord) && this.serves(list) ? list : undefined;
   }
 
+  /** A list of which the server tells no version may be another one each time. */
   private async compare(): Promise<void> {
     await loadModuleVersions();
     const newest = Global.ModuleVersion[this.module];
-    if (newest && newest !== ScenaGlobal.LocalStorage.get(this.versionKey)) await this.renew();
+    if (!newest || newest !== ScenaGlobal.LocalStorage.get(this.versionKey)) await this.renew();
   }
 
   /** As the server has it now; empty when what it gives does not serve. */
@@ -94,8 +95,10 @@ export class StoredList<T> {
     return fetched.list;
   }
 
-  private keep({ list, kept = list }: Fetched<T>, version = ''): void {
+  private keep({ list, kept = list }: Fetched<T>, told: string | undefined): void {
     const { LocalStorage } = ScenaGlobal;
+    // without any the next start would wait for the server
+    const version = told || LocalStorage.get(this.versionKey);
     // A full storage must not leave an older list under the new version.
     LocalStorage.remove(this.versionKey);
     LocalStorage.remove(this.key);
