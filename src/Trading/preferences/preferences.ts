@@ -18,6 +18,7 @@ import { awaitLists, listOf, systemList } from '../watchlist/lists';
 
 const USUAL_PROTECTION = 5;
 const ALL_INDICES_OF_STREAM = 2;
+const USUAL_TICKER = 'Nifty 50';
 /** Stands for the watch list of a client who has none. */
 const NO_LIST = 100;
 const UNREAD = 'Your saved preferences could not be read. Save these in their place?';
@@ -122,20 +123,28 @@ export class fn_Preferences {
 
   /** The indices that stand in the strip, or those that the server knows. */
   private async LoadDefaultIndices(): Promise<void> {
-    if (!this.ShowTicker) return;
+    if (!this.ShowTicker && this.Ticker) return;
     const strip = (ScenaGlobal.RootScope['DefaultIndices'] ?? []) as { ScripDetail: { Symbol: string } }[];
-    this.IDXScripList = strip.map(({ ScripDetail }) => ScripDetail.Symbol);
+    this.offer(strip.map(({ ScripDetail }) => ScripDetail.Symbol));
     if (this.IDXScripList.length > 0) return;
     const { SITemplateId, QCToken } = Global.User;
     const request = `${tagValues([['template', SITemplateId]])}${QCToken && `/${QCToken}`}`;
     const result = await callService(Global.URL_TESSVALWCF, 'LoadDefaultIndices', request);
     if (result.outcome !== 'reply') return;
-    this.IDXScripList = result.reply.ResponseString.split('|')
-      .filter((record) => record !== '')
-      .map((record) => record.split('$'))
-      .filter(([kind]) => readNumber(kind) !== ALL_INDICES_OF_STREAM)
-      .map(([, name = '']) => name);
+    this.offer(
+      result.reply.ResponseString.split('|')
+        .filter((record) => record !== '')
+        .map((record) => record.split('$'))
+        .filter(([kind]) => readNumber(kind) !== ALL_INDICES_OF_STREAM)
+        .map(([, name = '']) => name),
+    );
     this.ScreenScope.refresh();
+  }
+
+  /** Where neither the client nor the broker has named one, it is the usual one. */
+  private offer(names: string[]): void {
+    this.IDXScripList = names;
+    this.Ticker ||= names.find((name) => keptTicker(name) === USUAL_TICKER) ?? '';
   }
 
   async doPreferenceSaveDetails(): Promise<void> {
@@ -210,12 +219,14 @@ export class fn_Preferences {
 
   /** It belongs to the device: guests have one, too. */
   private keepTicker(): void {
-    const name = this.Ticker === 'NIFTY' ? 'Nifty 50' : this.Ticker;
+    const name = keptTicker(this.Ticker);
     Global.DefaultTickerId = name;
     Global.PreferencesDetails = [{ Name: 'Preferences', Value: name }];
     ScenaGlobal.LocalStorage.setObject('Preferences', Global.PreferencesDetails);
   }
 }
+
+const keptTicker = (name: string) => (name === 'NIFTY' ? USUAL_TICKER : name);
 
 const isAgreed = (question: string): Promise<boolean> =>
   new Promise((answer) => {
