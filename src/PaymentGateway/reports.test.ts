@@ -49,6 +49,16 @@ test('Payments are told by bank, and entries of the ledger by their amount', asy
   ledger.SelAmount = '100.5';
   await ledger.fetch();
   expect(ledger.List.rows.map((row) => row.at(-1))).toEqual(['500.50']);
+
+  const sent = () => broker.received('GetLedgerReport').at(-1)!.text.split('|')[4];
+  for (const [entered, amount] of [
+    ['100.505', '100.505'],
+    ['', '0'],
+  ] as const) {
+    ledger.SelAmount = entered;
+    await ledger.fetch();
+    expect(sent()).toBe(amount);
+  }
 });
 
 test('A withdrawal is cancelled once, and only where the columns are known', async () => {

@@ -5,7 +5,6 @@ import { Global } from '../Common/Global';
 import { PagedList } from '../Common/pagedList';
 import type { KeyValue, ServiceResponse } from '../Common/service';
 import { plainField } from '../Common/text';
-import { paiseOf, plainAmount } from './amount';
 import { askGateway, moveMoney } from './gateway';
 import { type ReportRow, reportRows } from './reportRows';
 import { askWithdrawalRequests, type RequestStatus } from './withdrawalRequests';
@@ -89,6 +88,7 @@ export class fn_PGFundsReportViewModel extends GatewayReport {
 export class fn_LedgerReportViewModel extends GatewayReport {
   SelectedTransactionType: 'B' | 'D' | 'C' = 'B';
   isAbove = false;
+  /** The server reads it as it was typed. */
   SelAmount = '';
   /** All, IPO or mutual funds. */
   SelectedProductType: 0 | 7 | 8 = 0;
@@ -99,8 +99,7 @@ export class fn_LedgerReportViewModel extends GatewayReport {
 
   private async ask(): Promise<ReportRow[] | undefined> {
     const { UserId, GroupId } = Global.User;
-    const amount = plainAmount(paiseOf(this.SelAmount) ?? 0);
-    const kind = [this.SelectedTransactionType, Number(this.isAbove), amount];
+    const kind = [this.SelectedTransactionType, Number(this.isAbove), this.SelAmount || 0];
     const fields = [UserId, GroupId, ...kind, ...monthFirst(this.days ?? today()), this.SelectedProductType];
     return rowsOf(await askGateway('GetLedgerReport', fields));
   }
