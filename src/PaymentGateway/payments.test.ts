@@ -249,6 +249,19 @@ test.each([
   ]);
 });
 
+test.each<[string, BankingOption, boolean]>([
+  ['OMEGA', 'NB', true],
+  ['SIBHOLD', 'NB', false],
+  ['SIBHOLD', 'DC', true],
+  ['OMEGA', 'UP', false],
+])(
+  'With the bank %s, by %s, the client is shown which banks there are: %s',
+  async (bank, option, isOffered) => {
+    Object.assign(world, route(bank));
+    expect((await fill('5', option)).ShowBanksAvailableList).toBe(isOffered);
+  },
+);
+
 test('A release that was chosen for one bank is none for the next', async () => {
   Object.assign(world, route('UBIHOLD'));
   const form = await fill('5');

@@ -352,6 +352,10 @@ export class fn_ToBrokerAccountViewModel {
     return isMapped && this.netBank !== 'SIBHOLD';
   }
 
+  get ShowBanksAvailableList(): boolean {
+    return this.BankingOption !== 'UP' && this.netBank !== 'SIBHOLD';
+  }
+
   setting(name: Parameters<PaymentSettings['get']>[0]): string {
     return this.settings.get(name);
   }

@@ -51,7 +51,7 @@ export function payIn(scope: TransferFundsScope): TemplateResult {
     </section>
     ${model.CheckBalanceSecVisible ? balance(model) : nothing}
     <div class="actions bare">
-      ${option === 'UP' ? nothing : html`<button @click=${() => showBanks(scope)}>Banks available</button>`}
+      ${model.ShowBanksAvailableList ? html`<button @click=${() => showBanks(scope)}>Banks available</button>` : nothing}
       <button @click=${() => confirm('Are you sure you want to clear all the items?', () => model.ClearClick())}>Clear</button>
     </div>
     ${model.PGDisclaimer ? html`<p class="told muted">${markup(model.PGDisclaimer)}</p>` : nothing}
