@@ -192,6 +192,11 @@ describe('fields of the order form', () => {
     expect(start('NMCE')).toEqual([12, ...contract, 'hasCOL', 'hasCutOff']);
   });
 
+  test('of the spot segments only that of NCDEX has a decimal locator', () => {
+    const locator = (exchange: string, segment: number) => rulesOf(exchange).dcDecimalLoc.getItem(segment);
+    expect([locator('NCDEX', 7), locator('NCDEX', 8), locator('MCX', 6)]).toEqual([100, 100, undefined]);
+  });
+
   test('a future on NCDEX can choose order type and validity again after another instrument', () => {
     const rules = rulesOf('NCDEX');
     rules.EnableDisable('COMDTY');

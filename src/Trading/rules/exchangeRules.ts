@@ -85,7 +85,8 @@ export class fn_ExchangeRules implements ExchangeRules {
       this.dcMarketSegementId.Add(instrument, segment);
       this.dcMapMarketSegementId.Add(segment, GetMappedMarketSegmentId(segment));
     }
-    for (const segment of table.statusOf) this.dcDecimalLoc.Add(segment, newOrderLocator(segment));
+    for (const segment of table.pricedOf ?? table.statusOf)
+      this.dcDecimalLoc.Add(segment, newOrderLocator(segment));
     this.start = { ...FORM, ...table.firstSwitches, hasCutOff: false };
     this.switch(this.start);
   }

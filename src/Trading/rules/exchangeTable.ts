@@ -37,6 +37,8 @@ export interface ExchangeTable {
 
   /** Segments that take orders, and have a market status. */
   statusOf: readonly SegmentId[];
+  /** Those with a decimal locator, where they are others. */
+  pricedOf?: readonly SegmentId[];
   /** The segment that can trade on after hours. */
   extended?: SegmentId;
   preOpen?: SpecialPreOpen;

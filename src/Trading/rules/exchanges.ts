@@ -342,6 +342,7 @@ const NCDEX: ExchangeTable = {
   scrips: EQUITY_CONTRACTS,
   orders: orderProfiles.NCDEX,
   statusOf: [NCDEX_DERIVATIVES],
+  pricedOf: [NCDEX_DERIVATIVES, NCDEX_SPOT],
 };
 
 const NMCE: ExchangeTable = {
