@@ -87,6 +87,9 @@ const TERMS: Readonly<Record<SegmentName, Terms>> = {
 const UNKNOWN: Terms = [PAISE, 5, 4];
 const termsById = new Map<SegmentId, Terms>();
 
+/** The depth knows some segments by their mapped ids as well. */
+const depthById = new Map<SegmentId | MappedSegmentId, Prices>();
+
 /** Of what is not always in paise, by the ids of both numberings: callers hold either. */
 const pricesById = new Map<SegmentId | MappedSegmentId, Prices>();
 
@@ -94,8 +97,10 @@ for (const [name, terms] of Object.entries(TERMS) as [SegmentName, Terms][]) {
   const [prices] = terms;
   const { decimals, ...inPaise } = prices;
   termsById.set(Constants[`C_V_${name}`], terms);
+  depthById.set(Constants[`C_V_${name}`], prices);
   if (!decimals) continue;
   pricesById.set(Constants[`C_V_MAPPED_${name}`], prices);
+  if (decimals !== ofCurrency) depthById.set(Constants[`C_V_MAPPED_${name}`], prices);
   pricesById.set(Constants[`C_V_${name}`], decimals === ofCurrency ? prices : inPaise);
 }
 // by the numbering 16 is MSE or MCX derivatives
@@ -125,8 +130,8 @@ export function isCurrency(segmentId: SegmentId): boolean {
 }
 
 /** Of a price in the depth. */
-export function depthDecimals(segmentId: SegmentId, locator: number): number {
-  const [{ depth, locator: usual }] = termsById.get(segmentId) ?? UNKNOWN;
+export function depthDecimals(segmentId: SegmentId | MappedSegmentId, locator: number): number {
+  const { depth, locator: usual } = depthById.get(segmentId) ?? PAISE;
   return depth(String(locator), usual);
 }
 

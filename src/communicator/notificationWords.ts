@@ -4,16 +4,20 @@ import type { SegmentId } from '../Common/segments';
 import { validityOn } from '../Common/segmentTerms';
 import { ORDER_ACKNOWLEDGED } from './messageCodes';
 import { AFTER_MARKET_RENAMED, NAMED_AS_ON_SHARES, RENAMED } from './orderTerms';
+import type { Id } from './scrip';
 import { GetExchangeName } from './segments';
 
 export { GetOrderStatus } from './orderTerms';
 
-/** The words of order, trade, conversion and alert notifications. Unknown codes have none. */
+/**
+ * The words of order, trade, conversion and alert notifications. Unknown codes have none, and those that are numbers
+ * may come as texts.
+ */
 
 type Words = Record<string, string | undefined>;
 
-export function orderTypeWords(code: number, exchange: string): string {
-  switch (code) {
+export function orderTypeWords(code: Id, exchange: string): string {
+  switch (Number(code)) {
     case 1:
       return 'RL';
     case 2:
@@ -31,20 +35,20 @@ export function orderTypeWords(code: number, exchange: string): string {
   }
 }
 
-export function validityWords(segmentId: SegmentId, validity: number): string {
-  return validityOn(segmentId, validity, 'notices');
+export function validityWords(segmentId: SegmentId | string, validity: Id): string {
+  return validityOn(Number(segmentId), Number(validity), 'notices');
 }
 
 const isOnGulf = (segmentId: SegmentId): boolean =>
   segmentId === Constants.C_V_ADX_CASH || segmentId === Constants.C_V_DFM_CASH;
 
-export function GetFillDesc(segmentId: SegmentId, validity: number): string {
-  return isOnGulf(segmentId) && validity === 6 ? 'FillOrKill' : '';
+export function GetFillDesc(segmentId: SegmentId | string, validity: Id): string {
+  return isOnGulf(Number(segmentId)) && Number(validity) === 6 ? 'FillOrKill' : '';
 }
 
 /** " MARGIN ProductType", with its leading blank. */
-export function productWords(product: string, segmentId: SegmentId): string {
-  const name = productName(product, segmentId);
+export function productWords(product: string, segmentId: SegmentId | string): string {
+  const name = productName(product, Number(segmentId));
   return name === '' ? '' : ` ${name} ProductType`;
 }
 

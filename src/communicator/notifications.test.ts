@@ -156,6 +156,7 @@ test('A log-on names its channel when there are two', () => {
 test.each([
   ['M', 7, '10.0.0.5', ' INTRADAY ProductType'],
   ['M', 7, '9.1.0.5', ' MARGIN ProductType'],
+  ['M', '1', '10.0.0.5', ' MARGIN ProductType'],
   ['AM', 7, '10.0.0.5', ' AMO MARGIN ProductType'],
   ['AM', 7, '10.0.0.2', ' AMO INTRADAY ProductType'],
   ['D', 33, '10.0.0.2', ' OFS ProductType'],

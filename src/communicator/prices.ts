@@ -37,7 +37,11 @@ function trailingZeros(locator: number): number {
 }
 
 /** A depth price in rupees, written again with the decimals of its segment. */
-export function GetPreciseValue(price: Rupees<string>, segmentId: SegmentId, locator: number): string {
+export function GetPreciseValue(
+  price: Rupees<string>,
+  segmentId: SegmentId | MappedSegmentId,
+  locator: number,
+): string {
   const value = Number.parseFloat(price);
   return value > 0 ? fixed(value, depthDecimals(segmentId, locator)) : price;
 }
