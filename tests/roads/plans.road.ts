@@ -173,6 +173,9 @@ test('A daily plan by quantity buys as the days pass, is stopped and started aga
   await button(page, 'Details').tap();
   const installments = page.locator('.modal .scrip');
   await expect.poll(() => installments.count()).toBeGreaterThan(3);
+  for (const fact of [/^PlanP\d+$/, 'BasketABCIND plan'])
+    await page.locator('.modal').getByText(fact).waitFor();
+  await road.picture(page, 'plan-details');
   await button(page, 'Close').tap();
 
   await button(page, 'Stop').tap();

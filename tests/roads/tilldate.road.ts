@@ -74,8 +74,11 @@ test('An order till date is seen over two days, changed, and what is left of it 
   await confirm(page);
   await expect.poll(() => secondDay.price).toBe(below() - share().tick);
   expect(state(secondDay)()).toBe('PENDING 0/60');
+  Object.assign(secondDay, { placedFrom: 'BRANCH' });
 
   await openOrder(page);
+  for (const from of ['Initiated fromBRANCH', 'Modified fromMOBILE'])
+    await row(page).getByText(from).waitFor();
   await button(page, 'Withdraw').tap();
   await page.getByText(/^Do you want to Withdraw the order\(s\)\?.*Buy 100 ABCIND/).waitFor();
   await button(page, 'Yes').tap();

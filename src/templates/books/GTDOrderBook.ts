@@ -72,6 +72,8 @@ const opened = (row: TillDateRow, scope: GTDOrderBookScope, paid: string | undef
     ['Entered', dayInWords(known(row.Order_Date))],
     ['Time', known(row.Time)],
     ['Order of today', row.ordStatus === '--' ? '–' : statusName(row.ordStatus)],
+    ['Initiated from', known(row.Initiated_From)],
+    ['Modified from', known(row.Modified_From)],
     ['Exc.Ord.No.', known(row.Exc_Ord_No)],
   )}
   ${row.isPending ? changes(row, scope) : ''}

@@ -16,7 +16,8 @@ export const SysDetOrderBook = (scope: PlanDetailsScope): TemplateResult => {
       <div class="page">
         <section class="card">
           ${facts(
-            ['Plan', plan.sBasketName || plan.sSIPId],
+            ['Plan', plan.sSIPId],
+            ['Basket', plan.sBasketName || '–'],
             ['Type', inWords(plan.sTransactionType)],
             ['Frequency', plan.sFrequencyName],
             ['Installments', plan.nNoOfInstallments],
