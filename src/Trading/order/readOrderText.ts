@@ -71,7 +71,8 @@ function startOf(order: OrderText, segment: SegmentId | undefined, recommendedPr
   const c = Constants;
   const isFrom = (...pages: number[]) => pages.some((number) => sameId(number, page));
   const isQuote = isFrom(c.C_V_MARKETWATCH_PAGENO, c.C_V_BESTFIVE_PAGENO, c.C_V_RECOMMENDATION_PAGE);
-  const brings = isQuote || isFrom(c.C_V_ORDERBOOK_PAGENO, c.C_V_GTDORDERBOOK_PAGENO);
+  const brings =
+    isQuote || isFrom(c.C_V_ORDERBOOK_PAGENO, c.C_V_GTDORDERBOOK_PAGENO, c.C_V_BULKORDERENTRY_PAGE);
   if (!brings) return { price: undefined, quantity: Qty };
   const price = order.BuySell === 'BUY' ? order.SellPrice : order.BuyPrice;
   const oneLot = countsLots(segment) ? '1' : Qty || MarketLot;
