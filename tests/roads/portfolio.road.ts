@@ -193,17 +193,24 @@ test('The positions that lose are closed from the portfolio', async () => {
   positions.all.length = 0;
   const { last } = world.quote(share('ABCIND'));
   positions.of(share('ABCIND'), 'M').book('B', 20, last + 500);
+  const elsewhere = findScrip(world, { segment: 3, symbol: 'ABCIND' });
+  positions.of(elsewhere, 'M').book('B', 40, last - 500);
   positions.of(share('OMEGABNK'), 'M').book('B', 30, world.quote(share('OMEGABNK')).last - 500);
   const page = await road.logIn();
   const portfolio = await openPortfolio(page);
-  await portfolio.getByText('1 with a profit, 1 with a loss').tap();
+  await portfolio.getByText('2 with a profit, 1 with a loss').tap();
+  const group = (name: string) => portfolio.getByRole('group', { name }).getByText(/ on /);
+  expect(await group('Losing').allTextContents()).toEqual(['ABCIND on NSE']);
+  expect(await group('Most profitable').allTextContents()).toContain('ABCIND on BSE');
   await road.picture(page, 'portfolio-positions');
   desk().treat({ fill: 'all' });
   await button(portfolio, 'Close losing').tap();
   await button(page, 'YES').tap();
   await expect.poll(() => positions.of(share('ABCIND'), 'M').netQuantity).toBe(0);
-  await portfolio.getByText('1 with a profit', { exact: true }).waitFor();
-  expect(positions.of(share('OMEGABNK'), 'M').netQuantity).toBe(30);
+  await portfolio.getByText('2 with a profit', { exact: true }).waitFor();
+  expect([share('OMEGABNK'), elsewhere].map((scrip) => positions.of(scrip, 'M').netQuantity)).toEqual([
+    30, 40,
+  ]);
 });
 
 test('The stock view knows where shares lie, and sells what was bought today by itself', async () => {

@@ -7,7 +7,7 @@ import { tagValues } from '../../Common/text';
 import type { ScreenScope } from '../../framework/types';
 import { EXPIRY } from '../known/readPositions';
 import { afterNewsAndAlerts } from '../known/tradeNews';
-import { fn_NetPosModel } from '../positions/netPositions';
+import { ALL, fn_NetPosModel } from '../positions/netPositions';
 import { fn_HoldingViewViewModel } from './holdings';
 import { type TopPositions, topPositions } from './topPositions';
 
@@ -55,6 +55,8 @@ export class fn_MyPortfolioModel {
     );
     this.NetPoss = new fn_NetPosModel(scope);
     this.NetPoss.selectedPostype = EXPIRY;
+    // exchange by exchange, as its buttons close them
+    this.NetPoss.SelSegment = ALL;
     this.DPHVModel = new fn_HoldingViewViewModel(scope);
     // it counts orders and alerts, and an order that only waits keeps money back
     this.endNews = afterNewsAndAlerts(() => void this.renewSummary());

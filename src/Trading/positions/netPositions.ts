@@ -25,7 +25,7 @@ import { conversionRefusal, fn_PosConvModel, NOT_CONVERTED, NOTHING_TO_CONVERT }
 import { Held, readable } from './held';
 import { closingRefusal, openClosing } from './squareOff';
 
-const ALL = 'ALL';
+export const ALL = 'ALL';
 const ALL_COMBINED = 'ALL Combined';
 
 /** What a client holds, what it earns at this moment, and the ways out of it. */

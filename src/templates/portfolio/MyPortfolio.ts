@@ -7,7 +7,7 @@ import { onward, record, titled } from '../../directives/record';
 import { addIcons, barButton, facts, listEnd, pair, pullToRefresh, summary, titleBar } from '../../framework';
 import type { fn_NetPosition } from '../../Trading/known/position';
 import { rupees, signed, signedRupees } from '../../Trading/scrips/amounts';
-import { contractInWords } from '../../Trading/scrips/contractNames';
+import { contractOnExchange } from '../../Trading/scrips/contractNames';
 import { amount, holdings } from './holdings';
 import './MyPortfolio.css';
 
@@ -138,6 +138,6 @@ const topList = (title: string, positions: readonly fn_NetPosition[]) =>
     : html`<div role="group" aria-label=${title}>
         ${positions.map(
           ({ ScripDetail, MTM }) =>
-            html`<div class="plain"><span>${contractInWords(ScripDetail)}</span>${gain(MTM!)}</div>`,
+            html`<div class="plain"><span>${contractOnExchange(ScripDetail)}</span>${gain(MTM!)}</div>`,
         )}
       </div>`;
