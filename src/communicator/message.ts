@@ -1,11 +1,12 @@
 import { tagValues } from '../Common/text';
+import type { Id } from './scrip';
 import { GetCurrentTime } from './times';
 
 /** Stands in the length field until the message is complete. */
 export const MaskMsgLength = '#PACKET_LENGTH#';
 
 /** The four fields with which every socket message begins. */
-export function CreateRequestMessageHeader(code: number): string {
+export function CreateRequestMessageHeader(code: Id): string {
   const fields = tagValues([
     ['protocol', 'DX3.0'],
     ['message', code],
@@ -22,6 +23,6 @@ export function CalculateMessageLength(message: string): string {
   return message.replace(MaskMsgLength, String(rest + digits));
 }
 
-export function messageWithHeader(code: number, body: string): string {
+export function messageWithHeader(code: Id, body: string): string {
   return CalculateMessageLength(CreateRequestMessageHeader(code) + body);
 }

@@ -5,6 +5,7 @@ import { FIELDS } from '../Common/requestFields';
 import type { SegmentId } from '../Common/segments';
 import { isSendable, tagValue } from '../Common/text';
 import { messageWithHeader } from './message';
+import { BRACKET_ORDER, CONVERSION, ORDER, TILL_DATE_ORDER } from './messageCodes';
 import type { fn_OrderEntryRequest } from './orderRequest';
 import { CalculateFinalPrice, CalculateFinalProtPerc } from './prices';
 import type { fn_PosConvRequest } from './requests';
@@ -33,12 +34,12 @@ export function CreateOrderEntryRequest(order: fn_OrderEntryRequest): string | u
     const add = (tag: Id, value: Value) => message.push(field(tag, value));
 
     if (isBracket) {
-      add(FIELDS.message, 421);
+      add(FIELDS.message, BRACKET_ORDER);
       add(FIELDS.leg, order.LegIndicator);
     } else if (isCash && order.IsGTD) {
-      add(FIELDS.message, 521);
+      add(FIELDS.message, TILL_DATE_ORDER);
     } else {
-      add(FIELDS.message, 121);
+      add(FIELDS.message, ORDER);
       add(FIELDS.leg, 0);
     }
     add(FIELDS.segment, order.MarketSegID);
@@ -150,6 +151,6 @@ export function CreatePositionConvRequest(request: fn_PosConvRequest): string | 
       ...(request.SourceProductType === 'B' ? legs : []),
       [FIELDS.template, Global.User.SITemplateId],
     ];
-    return messageWithHeader(250, fields.map(([tag, value]) => field(tag, value)).join('|'));
+    return messageWithHeader(CONVERSION, fields.map(([tag, value]) => field(tag, value)).join('|'));
   });
 }
