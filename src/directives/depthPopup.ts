@@ -41,6 +41,7 @@ export function ShowPopUpForMarketDepth(ScripObj: fn_Scrip): void {
     template: MarketDepth,
     scope,
     tapOutsideCloses: true,
+    onlyShows: true,
     closed: () => scope.end(),
   });
   scope.on('ScreenChangeStart', (move) => move.cancelled || popup.close());

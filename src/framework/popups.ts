@@ -119,6 +119,7 @@ export class PopupWindow implements PopupService {
     const { over } = nodeOf(scope).home;
     const layer = document.createElement('div');
     layer.className = 'layer shade';
+    layer.classList.toggle('only-shows', options.onlyShows === true);
     const id = `popup-${++this.made}`;
     const press = (action?: () => void) => () => {
       popup.close();

@@ -152,7 +152,11 @@ export class ToastMessage implements ToastService {
     this.below.disconnect();
     this.moves.disconnect();
     const shown = shownLayer();
-    if (!shown || this.place.childElementCount === 0) return;
+    if (!shown) return;
+    if (this.place.childElementCount === 0) {
+      shown.style.removeProperty('--told');
+      return;
+    }
     // what has just come has no height yet, and what is still awaited no buttons
     for (const part of shown.querySelectorAll(':scope > *, .slide > .placeholder')) this.below.observe(part);
     this.moves.observe(shown, { subtree: true, attributeFilter: ['inert'] });
@@ -164,6 +168,8 @@ export class ToastMessage implements ToastService {
     const { top, bottom } = freeRoom(wholeHeight(this.place));
     this.place.style.setProperty('--top', `${top}px`);
     this.place.style.setProperty('--free', `${window.innerHeight - bottom}px`);
+    const reading = document.querySelector<HTMLElement>('.layers > .only-shows:last-child');
+    reading?.style.setProperty('--told', `${window.innerHeight - this.place.offsetTop}px`);
   }
 }
 
@@ -171,11 +177,12 @@ const canWait = ({ news, isLetter }: Notice) => news !== undefined || isLetter =
 
 /**
  * Over a dialog that fills the screen there is room above its foot: who decides there may do so because of what has just
- * traded. A letter would lie on the price. An article has no buttons at its foot, and may be read for minutes.
+ * traded. A letter would lie on the price. An article has no buttons at its foot, and may be read for minutes, as may a
+ * popup that only shows something.
  */
 function hasToWait(): (notice: Notice) => boolean {
   const isOpen = (dialog: string) => document.querySelector(`.layers > ${dialog}`) !== null;
-  const hasPopup = isOpen(':not(.modal)');
+  const hasPopup = isOpen(':not(.modal, .only-shows)');
   const hasDialog = hasPopup || isOpen(':has(> ion-footer)');
   return ({ news, isLetter }) => (isLetter ? hasDialog : news !== undefined && hasPopup);
 }
@@ -184,8 +191,11 @@ const shownLayer = () =>
   document.querySelector<HTMLElement>('.layers > :is(.modal, .shade):last-child') ??
   document.querySelector<HTMLElement>('.screen:not([hidden], [inert])');
 
-/** Buttons at the foot of what scrolls, and the line that says with one that rows are not the latest. */
-const FEET = ':is(.in-reach, .aged, .popup-buttons, .popup .actions):not([inert] *)';
+/**
+ * Buttons at the foot of what scrolls, and the line that says with one that rows are not the latest. A popup that only
+ * shows something makes room itself.
+ */
+const FEET = ':is(.in-reach, .aged, .popup-buttons, .popup .actions):not([inert] *, .only-shows *)';
 
 /** As `.toasts` stands at least, and above what it must not cover. */
 const [LEAST_PX, GAP_PX] = [40, 8];

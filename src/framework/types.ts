@@ -222,6 +222,8 @@ export interface PopupOptions {
   /** Each closes the popup and then runs its action. */
   buttons?: { text: string; action?: () => void }[];
   tapOutsideCloses?: boolean;
+  /** He decides nothing there, and may read it for minutes: what is told meanwhile comes at once. */
+  onlyShows?: boolean;
   /** Runs once, however the popup closes. */
   closed?: () => void;
   cssClass?: string;

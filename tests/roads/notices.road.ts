@@ -263,6 +263,49 @@ test.each([100, 200])(
   },
 );
 
+const READ: Record<string, (page: Page) => Promise<void>> = {
+  async 'the market depth'(page) {
+    await openScreen(page, 'WatchList');
+    await shown(page).getByRole('button', { name: 'ABCIND' }).first().tap();
+    await button(page, 'Depth').tap();
+  },
+  async "an order's activity"(page) {
+    await openScreen(page, 'MOrderBook');
+    await shown(page).locator('.scrip-line').first().tap();
+    await button(shown(page), 'Activity').tap();
+  },
+};
+
+test.each([
+  ['the market depth', 100],
+  ['the market depth', 200],
+  ["an order's activity", 200],
+])(
+  'Who watches %s hears at once what becomes of his orders, and nothing lies on it, with letters of %i %',
+  async (what, percent) => {
+    const { world } = road.broker;
+    const view: View = { path: '/tests/pages/screens.html', width: 320, height: 568, dark: percent === 200 };
+    const page = await road.logIn(view);
+    await page.addStyleTag({ content: `html { text-size-adjust: ${percent}% !important }` });
+    const { tick } = share('OMEGABNK');
+    const trigger = String(Math.floor((world.quote(share('OMEGABNK')).last * 0.99) / tick) * tick);
+    const stop = await placeOrder(world, share('OMEGABNK'), { 11: '2', 72: '3', 14: trigger, 15: trigger });
+    const order = await placeOrder(world, share('ABCIND'), { 14: below(share('ABCIND')) });
+    await READ[what]!(page);
+    await dialog(page).waitFor();
+    const place = () => dialog(page).evaluate((popup: HTMLElement) => [popup.offsetTop, popup.offsetHeight]);
+    const before = await place();
+    world.trade(order.scrip, order.price, 10);
+    await page.locator('.toast', { hasText: 'ABCIND' }).waitFor();
+    await expect.poll(() => isFree(dialog(page)), { timeout: 1500 }).toBe(true);
+    await road.picture(page, `notices-reading-${what}-${percent}`);
+    world.trade(stop.scrip, stop.price, 1);
+    await page.locator('.toast', { hasText: /triggered.*OMEGABNK/ }).waitFor();
+    await expect.poll(() => notices(page)).toEqual([]);
+    expect(await place()).toEqual(before);
+  },
+);
+
 test('What answers a tap in a dialog is read at once, beside its buttons', async () => {
   const page = await road.logIn({ path: '/tests/pages/screens.html', width: 360, height: 640 });
   await DIALOGS['Add alert']!.open(page);

@@ -99,6 +99,7 @@ function showOver(
     scope,
     buttons: [{ text: 'Close' }],
     tapOutsideCloses: true,
+    onlyShows: true,
     closed: () => scope.end(),
   });
   scope.on('ScreenBeforeLeave', popup.close);

@@ -147,5 +147,6 @@ function showBanks(scope: TransferFundsScope): void {
       template: () =>
         html`<ul class="banks">${banks.map(({ sBankName }) => html`<li>${sBankName}</li>`)}</ul>`,
       buttons: [{ text: 'OK' }],
+      onlyShows: true,
     });
 }
