@@ -204,6 +204,28 @@ test('Of letters one stands at a time, and it takes the place of nothing', () =>
   expect(shown()).toBe('F');
 });
 
+test('A trade that was half read when he locked his phone is read again, and never by the next client', () => {
+  const place = document.createElement('div');
+  const shown = () => [...place.children].map((toast) => toast.textContent);
+  const toasts = new ToastMessage(place);
+  toasts.showToastMessage('Bought 10', 2000, { about: 'order', sum: () => 'many' });
+  const sleep = () => {
+    const hidden = vi.spyOn(document, 'hidden', 'get').mockReturnValue(true);
+    document.dispatchEvent(new Event('visibilitychange'));
+    vi.advanceTimersByTime(3 * 3_600_000);
+    hidden.mockRestore();
+    document.dispatchEvent(new Event('visibilitychange'));
+  };
+  vi.advanceTimersByTime(1000);
+  sleep();
+  expect(shown()).toEqual(['Bought 10']);
+  // his session ends while it stands
+  toasts.forget();
+  expect(shown()).toEqual(['Bought 10']);
+  sleep();
+  expect(shown()).toEqual([]);
+});
+
 test('A page of the broker keeps what it is made of, and nothing that acts', () => {
   const page =
     '<h2>Fund</h2><table><tbody><tr><th colspan="2">Year</th></tr></tbody></table><img src="https://a.test/x.png" alt="Growth">' +

@@ -18,6 +18,8 @@ interface Notice {
 interface Standing extends Notice {
   place: HTMLElement;
   timer: ReturnType<typeof setTimeout>;
+  /** Whoever it was meant for has gone: it never comes again. */
+  isLast?: boolean;
 }
 
 /**
@@ -71,12 +73,17 @@ export class ToastMessage implements ToastService {
   /** Whoever they were meant for has gone. What is short ends before anybody else is there. */
   forget(): void {
     this.waiting = [];
-    for (const notice of this.standing) if (notice.isLetter) this.end(notice);
+    for (const notice of this.standing) {
+      notice.isLast = true;
+      if (notice.isLetter) this.end(notice);
+    }
   }
 
   private takeBack(notices: readonly Standing[]): void {
     this.waiting.unshift(
-      ...notices.flatMap(({ text, ms, news, isLetter, parts }) => parts ?? { text, ms, news, isLetter }),
+      ...notices
+        .filter(({ isLast }) => !isLast)
+        .flatMap(({ text, ms, news, isLetter, parts }) => parts ?? { text, ms, news, isLetter }),
     );
     for (const notice of notices) this.remove(notice);
   }
