@@ -204,6 +204,40 @@ test('Of letters one stands at a time, and it takes the place of nothing', () =>
   expect(shown()).toBe('F');
 });
 
+test('While an order trades each second, a notice that was taken away leaves him five seconds for what lay under it', () => {
+  const place = document.createElement('div');
+  const shown = () => [...place.children].map((toast) => toast.textContent);
+  const toasts = new ToastMessage(place);
+  const traded = (count: number) => `${count} more have traded`;
+  const cancelled = () => 'many were cancelled';
+  const tell = (text: string, about = 'NIFTY', sum: (count: number) => string = traded) =>
+    toasts.showToastMessage(text, 2000, { about, sum });
+  const tap = () => (place.firstElementChild as HTMLElement).click();
+  tell('1 of 24 lots');
+  tap();
+  for (let lots = 2; lots <= 5; lots++) {
+    vi.advanceTimersByTime(1000);
+    tell(`${lots} of 24 lots`);
+    expect(shown()).toEqual([]);
+  }
+  tell('GOLD has traded', 'GOLD');
+  tell('The rest was cancelled', 'NIFTY', cancelled);
+  expect(shown()).toEqual(['GOLD has traded', 'The rest was cancelled']);
+  vi.advanceTimersByTime(2000);
+  expect(shown()).toEqual(['5 of 24 lots']);
+
+  // a line about many stands for each of them
+  for (const order of 'ABCDE') tell(order, order);
+  vi.advanceTimersByTime(2000);
+  expect(shown()).toEqual(['4 more have traded']);
+  (place.lastElementChild as HTMLElement).click();
+  vi.advanceTimersByTime(2000);
+  for (const order of 'BC') tell(`${order} again`, order);
+  expect(shown()).toEqual([]);
+  vi.advanceTimersByTime(3000);
+  expect(shown()).toEqual(['B again', 'C again']);
+});
+
 test('A trade that was half read when he locked his phone is read again, and never by the next client', () => {
   const place = document.createElement('div');
   const shown = () => [...place.children].map((toast) => toast.textContent);

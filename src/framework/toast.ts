@@ -5,6 +5,8 @@ const SHOWN_MS = 5000;
 const MOST_SHOWN = 2;
 /** Of more news than these he reads how many there are. */
 const MOST_NEWS = 3;
+/** For so long he can use what lay under a notice that he has taken away, though its order trades on. */
+const PUT_OFF_MS = 5000;
 
 interface Notice {
   text: string;
@@ -26,11 +28,12 @@ interface Standing extends Notice {
  * Short notices at the bottom of the screen, two at a time; none is lost, and none stands while nobody looks. One that
  * comes again while it stands takes its own place. News wait for everything else, and one place is never a letter's.
  * While a dialog is open whoever decides there reads only what cannot wait, and news where it fills the screen. A tap
- * takes one away.
+ * takes one away, and for a while more of the same.
  */
 export class ToastMessage implements ToastService {
   private waiting: Notice[] = [];
   private standing: Standing[] = [];
+  private putOff: News[] = [];
   private readonly below = new ResizeObserver(() => this.keepAbove());
   /** Pages side by side have buttons of their own. */
   private readonly moves = new MutationObserver(() => this.keepAbove());
@@ -53,8 +56,7 @@ export class ToastMessage implements ToastService {
     const isLetter = kind === 'letter';
     const news = kind === 'letter' ? undefined : kind;
     const notice = { text, ms, news, isLetter };
-    const isSame = (other: Notice) =>
-      news ? other.news?.about === news.about && other.news?.sum === news.sum : other.text === text;
+    const isSame = (other: Notice) => (news ? isMore(news, other.news) : other.text === text);
     const standing = this.standing.find(isSame);
     const waiting = this.waiting.find(isSame);
     if (standing && news) this.goOn(standing, notice);
@@ -106,7 +108,8 @@ export class ToastMessage implements ToastService {
   private takeNext(): Notice | undefined {
     const hasLetter = this.standing.some(({ isLetter }) => isLetter);
     const waits = hasToWait();
-    const ready = this.waiting.filter((notice) => !waits(notice));
+    const isPutOff = ({ news }: Notice) => this.putOff.some((other) => isMore(other, news));
+    const ready = this.waiting.filter((notice) => !waits(notice) && !isPutOff(notice));
     const next =
       ready.find((notice) => !canWait(notice)) ??
       ready.find(({ isLetter }) => isLetter && !hasLetter) ??
@@ -114,8 +117,8 @@ export class ToastMessage implements ToastService {
     const sum = next?.news?.sum;
     const ofKind = ({ news }: Notice) => news !== undefined && news.sum === sum;
     // "more" than the one that he is reading
-    const isMany = this.waiting.filter(({ news }) => news).length > MOST_NEWS && this.standing.some(ofKind);
-    const parts = this.waiting.filter((notice) => notice === next || (isMany && ofKind(notice)));
+    const isMany = ready.filter(({ news }) => news).length > MOST_NEWS && this.standing.some(ofKind);
+    const parts = ready.filter((notice) => notice === next || (isMany && ofKind(notice)));
     this.waiting = this.waiting.filter((notice) => !parts.includes(notice));
     if (!sum || parts.length === 1) return next;
     return { text: sum(parts.length), ms: SHOWN_MS, news: { about: parts, sum }, parts };
@@ -126,7 +129,9 @@ export class ToastMessage implements ToastService {
     place.className = 'toast';
     place.textContent = notice.text;
     const standing = { ...notice, place, timer: setTimeout(() => this.end(standing), notice.ms) };
-    place.addEventListener('click', () => this.end(standing));
+    place.addEventListener('click', () => this.takeAway(standing));
+    // the field in which he types keeps its keyboard
+    place.addEventListener('mousedown', (event) => event.preventDefault());
     this.place.append(place);
     this.standing.push(standing);
     // the rest of a long one is read by key as well
@@ -140,6 +145,17 @@ export class ToastMessage implements ToastService {
     Object.assign(standing, notice, { timer: setTimeout(() => this.end(standing), notice.ms) });
     standing.place.textContent = notice.text;
     this.keepAbove();
+  }
+
+  /** More of the same would lie under his next tap. */
+  private takeAway(notice: Standing): void {
+    const told = (notice.parts ?? [notice]).flatMap(({ news }) => news ?? []);
+    this.putOff.push(...told);
+    setTimeout(() => {
+      this.putOff = this.putOff.filter((news) => !told.includes(news));
+      this.showNext();
+    }, PUT_OFF_MS);
+    this.end(notice);
   }
 
   private end(notice: Standing): void {
@@ -179,6 +195,8 @@ export class ToastMessage implements ToastService {
     reading?.style.setProperty('--told', `${window.innerHeight - this.place.offsetTop}px`);
   }
 }
+
+const isMore = (news: News, other?: News) => other?.about === news.about && other?.sum === news.sum;
 
 const canWait = ({ news, isLetter }: Notice) => news !== undefined || isLetter === true;
 

@@ -260,6 +260,9 @@ test.each([100, 200])(
     await expect.poll(areFree, { timeout: 2000 }).toBe(true);
     expect(await notices(page)).toHaveLength(2);
     await road.picture(page, `notices-search-${percent}`);
+    await page.locator('.toast', { hasText: 'Margin is short' }).tap();
+    await expect.poll(() => notices(page)).toHaveLength(1);
+    expect(await field.evaluate((input) => input === document.activeElement)).toBe(true);
   },
 );
 

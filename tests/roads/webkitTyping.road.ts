@@ -82,6 +82,16 @@ describe.skipIf(!hasWebKit())('WebKit', () => {
     await expect.poll(() => webkit.run(isSeen)).toBe(true);
   });
 
+  test('Whoever takes a notice away while he types has his keyboard still', async () => {
+    await webkit.logIn();
+    await webkit.openScreen('Main.SymbolLookUp');
+    await webkit.fill('.screen:not([inert]) input', 'Symbol or company', 'ABC');
+    road.broker.push(`64=907|325=Margins|19=${'Your account is short. '.repeat(30)}The end`);
+    await webkit.tap('.toast');
+    await expect.poll(() => webkit.run(() => document.querySelector('.toast') === null)).toBe(true);
+    expect(await webkit.run(() => document.activeElement?.tagName)).toBe('INPUT');
+  });
+
   test('A tap of a road that comes down on something else does nothing, and is made again', async () => {
     await webkit.open('about:blank');
     const other = await webkit.run(() => {
