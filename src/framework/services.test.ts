@@ -238,11 +238,11 @@ test('While an order trades each second, a notice that was taken away leaves him
   expect(shown()).toEqual(['B again', 'C again']);
 });
 
-test('A trade that was half read when he locked his phone is read again, and never by the next client', () => {
+test('A trade that has just begun to stand there is read when he unlocks his phone, not one half read, nor by the next client', () => {
   const place = document.createElement('div');
   const shown = () => [...place.children].map((toast) => toast.textContent);
   const toasts = new ToastMessage(place);
-  toasts.showToastMessage('Bought 10', 2000, { about: 'order', sum: () => 'many' });
+  const tell = (text: string) => toasts.showToastMessage(text, 2000, { about: text, sum: () => 'many' });
   const sleep = () => {
     const hidden = vi.spyOn(document, 'hidden', 'get').mockReturnValue(true);
     document.dispatchEvent(new Event('visibilitychange'));
@@ -250,12 +250,17 @@ test('A trade that was half read when he locked his phone is read again, and nev
     hidden.mockRestore();
     document.dispatchEvent(new Event('visibilitychange'));
   };
+  tell('Bought 10');
+  toasts.showToastMessage('Rejected', 4000);
   vi.advanceTimersByTime(1000);
   sleep();
-  expect(shown()).toEqual(['Bought 10']);
-  // his session ends while it stands
+  expect(shown()).toEqual(['Rejected']);
+  tell('Sold 5');
+  sleep();
+  expect(shown()).toEqual(['Rejected', 'Sold 5']);
+  // his session ends while they stand
   toasts.forget();
-  expect(shown()).toEqual(['Bought 10']);
+  expect(shown()).toHaveLength(2);
   sleep();
   expect(shown()).toEqual([]);
 });

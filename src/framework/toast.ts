@@ -20,7 +20,8 @@ interface Notice {
 interface Standing extends Notice {
   place: HTMLElement;
   timer: ReturnType<typeof setTimeout>;
-  /** Whoever it was meant for has gone: it never comes again. */
+  since: number;
+  /** It was read, or whoever it was meant for has gone: it never comes again. */
   isLast?: boolean;
 }
 
@@ -42,10 +43,11 @@ export class ToastMessage implements ToastService {
     place.role = 'status';
     // one that still stands is not read out again with the next
     place.ariaAtomic = 'false';
-    document.addEventListener('visibilitychange', () =>
-      // nobody has read them to the end
-      document.hidden ? this.takeBack(this.standing) : this.showNext(),
-    );
+    document.addEventListener('visibilitychange', () => {
+      if (!document.hidden) return this.showNext();
+      for (const notice of this.standing) notice.isLast ||= isRead(notice);
+      this.takeBack(this.standing);
+    });
     // a keyboard opens or closes, or he goes on to the next field: by the next frame it stands where it is seen
     const follow = () => void requestAnimationFrame(() => this.keepAbove());
     document.addEventListener('focusin', follow);
@@ -128,7 +130,8 @@ export class ToastMessage implements ToastService {
     const place = document.createElement('div');
     place.className = 'toast';
     place.textContent = notice.text;
-    const standing = { ...notice, place, timer: setTimeout(() => this.end(standing), notice.ms) };
+    const timer = setTimeout(() => this.end(standing), notice.ms);
+    const standing: Standing = { ...notice, place, timer, since: performance.now() };
     place.addEventListener('click', () => this.takeAway(standing));
     // the field in which he types keeps its keyboard
     place.addEventListener('mousedown', (event) => event.preventDefault());
@@ -142,7 +145,8 @@ export class ToastMessage implements ToastService {
   /** With the latest of what it is about, for its whole time. */
   private goOn(standing: Standing, notice: Notice): void {
     clearTimeout(standing.timer);
-    Object.assign(standing, notice, { timer: setTimeout(() => this.end(standing), notice.ms) });
+    const timer = setTimeout(() => this.end(standing), notice.ms);
+    Object.assign(standing, notice, { timer, since: performance.now() });
     standing.place.textContent = notice.text;
     this.keepAbove();
   }
@@ -195,6 +199,9 @@ export class ToastMessage implements ToastService {
     reading?.style.setProperty('--told', `${window.innerHeight - this.place.offsetTop}px`);
   }
 }
+
+/** What was refused, and what the broker has written, he has to have read to the end. */
+const isRead = ({ news, since, ms }: Standing) => news !== undefined && performance.now() - since >= ms / 2;
 
 const isMore = (news: News, other?: News) => other?.about === news.about && other?.sum === news.sum;
 
