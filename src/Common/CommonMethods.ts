@@ -36,7 +36,6 @@ export class fn_CommonMethods {
     return segmentRights()?.LoginAllowed.getItem(String(marketSegment)) === Global.Constants.C_S_ON;
   }
 
-  /** No screen uses it yet. */
   IsGuestExchangeAllowed(mappedSegment: MappedSegmentId | string): boolean {
     return includes(ScenaGlobal.MarketDataService?.getGuestAllowedExchanges() ?? 0, mappedSegment);
   }

@@ -520,3 +520,11 @@ test.each([
   expect(scanner.markets.map(({ Name }) => Name)).toEqual(names);
   expect(scanner.isOffered).toBe(names.length > 0);
 });
+
+test.each([
+  ['NSE alone', 1, ['NSE']],
+  ['commodities', 16, []],
+])('The scanners of a guest to whom the broker shows %s', (_, mapped, names) => {
+  ScenaGlobal.MarketDataService = { getGuestAllowedExchanges: () => mapped } as never;
+  expect(new Scanner(scope, {}).markets.map(({ Name }) => Name)).toEqual(names);
+});

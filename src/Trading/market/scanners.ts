@@ -7,7 +7,7 @@ import { type ScannedShare, scanned, scansOffered } from '../../Services/content
 import { hasContent } from '../../Services/content/vendors';
 import { afterPause } from '../charts/afterPause';
 import { sameScrip } from '../scrips/scrip';
-import { GetExchangeName, GetMappedMarketSegmentId } from '../scrips/segments';
+import { GetExchangeName, GetMappedMarketSegmentId, type MappedSegmentId } from '../scrips/segments';
 import { hasPricesHere } from './allowedSegments';
 
 /** What opens the same list again. */
@@ -18,10 +18,16 @@ export interface ScanSelection {
 
 const { C_V_NSE_CASH, C_V_BSE_CASH } = Constants;
 
+/** The broker lists the exchanges of guests by themselves. */
+const isForUser = (mappedSegment: MappedSegmentId): boolean =>
+  Global.User.QCToken === ''
+    ? Global.CommonMethods.IsGuestExchangeAllowed(mappedSegment)
+    : hasPricesHere(mappedSegment);
+
 /** Shares that stand out today, as the content vendor finds them: one list at a time, asked for again every minute. */
 export class Scanner {
   readonly scans: readonly string[];
-  /** The exchanges whose prices this client has. */
+  /** The exchanges whose prices this client or guest has. */
   readonly markets: readonly { Name: string; Value: number }[];
   scan: string;
   segment: SegmentId;
@@ -35,7 +41,7 @@ export class Scanner {
   ) {
     this.scans = scansOffered();
     this.markets = [C_V_NSE_CASH, C_V_BSE_CASH]
-      .filter((id) => hasPricesHere(GetMappedMarketSegmentId(id)))
+      .filter((id) => isForUser(GetMappedMarketSegmentId(id)))
       .map((Value) => ({ Name: GetExchangeName(Value), Value }));
     this.scan = this.scans.includes(scan) ? scan : this.scans[0]!;
     this.segment =
