@@ -39,23 +39,31 @@ async function ask(name: QueryName, words: Words = {}): Promise<ContentRecord[]>
     const address = base + asked + access.replace(/apikey=.*/, 'apikey=');
     Global.LogManager?.WriteCMOTLog(`CMOT REQUEST : Function : ${name} URL : ${address}`);
   }
-  const { rows, count } = listed(await readContent(name, base, asked + access), fillIn(place, words));
-  return name === UNCOUNTED ? rows : rows.slice(0, count);
+  const lists = listed(await readContent(name, base, asked + access), fillIn(place, words));
+  return (name === OF_ONE_LIST ? lists.slice(0, 1) : lists).flatMap(({ rows, count }) =>
+    name === UNCOUNTED ? rows : rows.slice(0, count),
+  );
 }
 
-const firstOf = (record: unknown): unknown =>
-  Object.values((record ?? {}) as ContentRecord).find((value) => typeof value === 'object' && value !== null);
+const recordsIn = (record: unknown): ContentRecord[] =>
+  Object.values((record ?? {}) as ContentRecord).filter(
+    (value): value is ContentRecord => typeof value === 'object' && value !== null,
+  );
 
 /** A list has no more rows than it counts, except for this one, which may count none. */
 const UNCOUNTED: QueryName = 'getSectorWiseNews';
+/** Where only the path is known all lists of an answer are read, except for this one: a screen shows its first. */
+const OF_ONE_LIST: QueryName = 'getCompanyResults';
 
-function listed(reply: unknown, place: string): { rows: ContentRecord[]; count: number } {
+function listed(reply: unknown, place: string): { rows: ContentRecord[]; count: number }[] {
   const { response } = reply as { response?: { data?: unknown } };
   const data = (response ? response.data : reply) as ContentRecord | undefined;
   const [listName, rowName] = place.split('.');
-  const list = (listName ? data?.[listName] : firstOf(data)) as ContentRecord | undefined;
-  const rows = rowsOf(rowName ? list?.[rowName] : (firstOf(list) ?? list));
-  return { rows, count: numberOr(list?.['recordcount'], rows.length) };
+  const lists = listName ? [data?.[listName] as ContentRecord | undefined] : recordsIn(data);
+  return lists.map((list) => {
+    const rows = rowsOf(rowName ? list?.[rowName] : (recordsIn(list)[0] ?? list));
+    return { rows, count: numberOr(list?.['recordcount'], rows.length) };
+  });
 }
 
 /**

@@ -1,6 +1,6 @@
 /**
  * Every question to the content vendor of companies and markets: its path, and where the rows stand in the answer,
- * as list and row. Where only the path is known, the first list of the answer is read.
+ * as list and row. Where only the path is known, all lists of the answer are read.
  */
 export const QUERIES = {
   // prices

@@ -226,6 +226,15 @@ test('A list has no more rows than it counts, except for news of sectors', async
   expect(await CMOTSService.getSectorWiseNews({ pageNo: 1 })).toEqual([{ sno: '7' }]);
 });
 
+test('Where only the path is known all lists are read, each as far as it counts', async () => {
+  const currencies = { recordcount: '1', currency: [{ name: 'USD' }, { name: 'old' }] };
+  const crosses = { recordcount: '1', cross: { name: 'EURUSD' } };
+  reply = { response: { data: { note: 'closed', currencies, crosses, none: { recordcount: '0' } } } };
+  expect(await CMOTSService.getForex()).toEqual([{ name: 'USD' }, { name: 'EURUSD' }]);
+  const results = { resultType: 'Yearly', CMOTCode: '476', records: 3, type: 'C' };
+  expect(await CMOTSService.getCompanyResults(results)).toEqual([{ name: 'USD' }]);
+});
+
 test('The members of an index stand in three tables, of which any may be missing', async () => {
   reply = { Table: [{ SYMBOL: 'UP' }], Table1: [{ TotalRows: '1' }], Table4: { SYMBOL: 'SAME' } };
   expect(await AccordService.getIndexConstituents({ AccordIndexCode: '12' })).toEqual([
