@@ -4,7 +4,7 @@ import { isShareOfCompany } from '../scrips';
 import type { Index, Quote, Scrip, World } from '../types';
 import { type Answers, codeOf, companyOf, list, moment, page, type Row } from './answer';
 
-const SEGMENTS: Record<string, number> = { nse: 1, bse: 3, mcx: 5, ncdex: 7 };
+export const SEGMENTS: Record<string, number> = { nse: 1, bse: 3, mcx: 5, ncdex: 7 };
 
 /** By this the vendors know an index: its group of shares, and its own code. */
 export const groupOf = (world: World, index: Index): string => String(world.indices.indexOf(index) + 1);
@@ -62,6 +62,11 @@ const NAMES = {
   otherContract:
     'UPDTIME OPENPRICE HIGHPRICE LOWPRICE CLOSEPRICE Nseltp FaOdiff FaOchange TTRDQTY - OPENINTEREST BBUYQTY BBUYPRICE BSELLQTY BSELLPRICE - -',
   otherCommodity: 'Traddate open_price high Low Prev_Price ltp Change Per_change volume value OI - - - - - -',
+  otherIndex: 'UpdTime OPEN HIGH LOW PREV_CLOSE CLOSE CHANGE PER_CHANGE VOLUME VALUE - - - - - - -',
+  otherMoverShare:
+    '- OPEN_PRICE HIGH_PRICE LOW_PRICE PREVCLOSE CLOSE_PRICE NETCHG PERCHG VOLUME - - - - - - - -',
+  otherActiveShare: '- - High Low PrevPrice Price Change PerChange Volume VALUE - - - - - - -',
+  otherMoverCommodity: '- openprice high Low Prev_Price Close Change Perchange volume Value - - - - - - -',
   moverShare:
     '- open_price high_price low_price prevclose close_price netchg perchg vol_traded val_traded - bbuy_qty bbuy_price bsell_qty bsell_price - -',
   moverContract: '- - - - PrevLtp LTP FaOdiff FaOchg Qty Value - - - - - - -',
@@ -70,7 +75,7 @@ const NAMES = {
     '- openprice highprice lowprice prevprice lasttrdprice pricediff perchange volume tradedvalue - - - - - - -',
 };
 
-function rowOf(world: World, scrip: Scrip, kind: keyof typeof NAMES): Row {
+export function rowOf(world: World, scrip: Scrip, kind: keyof typeof NAMES): Row {
   const values = figures(priced(world, scrip));
   const names = NAMES[kind].split(' ');
   return Object.fromEntries(names.flatMap((name, place) => (name === '-' ? [] : [[name, values[place]!]])));
@@ -112,15 +117,15 @@ const found = (
   more: Row = {},
 ) => list(place, scrip ? [{ ...rowOf(world, scrip, kind), ...more }] : []);
 
-const change = (world: World) => (scrip: Scrip) => world.quote(scrip).last / world.quote(scrip).close;
-const volume = (world: World) => (scrip: Scrip) => world.quote(scrip).volume;
-const value = (world: World) => (scrip: Scrip) =>
+export const change = (world: World) => (scrip: Scrip) => world.quote(scrip).last / world.quote(scrip).close;
+export const volume = (world: World) => (scrip: Scrip) => world.quote(scrip).volume;
+export const value = (world: World) => (scrip: Scrip) =>
   tradeValue(scrip, world.quote(scrip).volume, world.quote(scrip).average);
 
-type By = (world: World) => (scrip: Scrip) => number;
+export type By = (world: World) => (scrip: Scrip) => number;
 const TEN = 10;
 
-function ranked(world: World, scrips: readonly Scrip[], by: By, lowestFirst = false): Scrip[] {
+export function ranked(world: World, scrips: readonly Scrip[], by: By, lowestFirst = false): Scrip[] {
   const rank = by(world);
   return scrips.toSorted((a, b) => (rank(b) - rank(a)) * (lowestFirst ? -1 : 1)).slice(0, TEN);
 }
@@ -135,7 +140,7 @@ const sharesOf = (world: World, exchange = 'nse') =>
   world.scrips.filter(
     (scrip) => scrip.segment === SEGMENTS[exchange.toLowerCase()] && isShareOfCompany(scrip),
   );
-const futuresOf = (world: World, segment: number, instrument: string) =>
+export const futuresOf = (world: World, segment: number, instrument: string) =>
   world.scrips.filter((scrip) => scrip.segment === segment && scrip.instrument === instrument);
 
 const shares = (place: string, by: By, lowestFirst?: boolean) => (world: World, exchange?: string) =>

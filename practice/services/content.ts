@@ -2,13 +2,14 @@ import type { Answers, Content } from '../content/answer';
 import { codeOf, companyOf } from '../content/answer';
 import { companyAnswers } from '../content/company';
 import { eventAnswers } from '../content/events';
+import { moverAnswers } from '../content/movers';
 import { newsAnswers } from '../content/news';
 import { priceAnswers, quoteAnswers } from '../content/prices';
 import { type Call, json, type PageRequest, type Pages, refusal, reply, type ServiceMethods } from '../types';
 
 /** Two outside services know what the broker does not. */
 const answers: Answers = { ...companyAnswers, ...eventAnswers, ...priceAnswers };
-const tables = { ...newsAnswers, ...quoteAnswers };
+const tables = { ...newsAnswers, ...quoteAnswers, ...moverAnswers };
 
 function contentOf({ path, world }: PageRequest): Content {
   const [, , kind = '', ...words] = path.split('/').map(decodeURIComponent);

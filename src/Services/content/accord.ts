@@ -14,6 +14,9 @@ const addressOf = {
   news: () => Global.AccordApiNewsBaseURL,
 };
 
+/** Its tables have one row each, and only their order tells what it counts. */
+const BY_TABLE: QueryName = 'getIndexAdvanceDecline';
+
 const isLogged = (name: string) => !/PriceFeeds|PriceChart|IndexQuotes|GlobalIndices|News/.test(name);
 
 async function ask(name: QueryName, words: Words = {}): Promise<ContentRecord[]> {
@@ -25,7 +28,8 @@ async function ask(name: QueryName, words: Words = {}): Promise<ContentRecord[]>
     Global.LogManager?.WriteCMOTLog(`Accord REQUEST : Function : ${name} URL : ${base}${method}?${asked}`);
   const rest = [`${method}?${access}`, asked].filter(Boolean).join('&');
   const reply = (await readContent(name, base, rest)) as ContentRecord;
-  return tables.split(' ').flatMap((table) => rowsOf(reply[table]));
+  const found = tables.split(' ').map((table) => rowsOf(reply[table]));
+  return name === BY_TABLE ? found.map(([row = {}]) => row) : found.flat();
 }
 
 /**

@@ -1,7 +1,9 @@
 import { Global } from '../../Common/Global';
+import { sameId } from '../../Common/numbers';
 import { segmentSet } from '../../Common/segments';
 import { headlineOf } from '../../Trading/news/newsText';
 import { newsTime } from '../../Trading/news/newsTime';
+import type { fn_Scrip } from '../../Trading/scrips/scrip';
 import { AccordService, type RowOf } from './accord';
 import { dayText } from './figures';
 import type { NewsItem, NewsKind, NewsVendor } from './news';
@@ -34,6 +36,7 @@ const SECTIONS: Readonly<Record<NewsKind, readonly [section: number, part: numbe
 };
 
 const PAGE_SIZE = 10;
+const BSE_CASH = 3;
 
 const COMMODITIES = segmentSet('MCX_DERIVATIVES', 'NCDEX_DERIVATIVES');
 const CURRENCIES = segmentSet('NSX_DERIVATIVES', 'BSECDX_DERIVATIVES', 'MSX_DERIVATIVES');
@@ -60,9 +63,15 @@ async function ofCommodity(symbol: string): Promise<NewsItem[]> {
   return CommodityID ? (await AccordService.getCommodityNews({ CommodityID })).map(readNews) : [];
 }
 
-async function ofCompany(symbol: string): Promise<NewsItem[]> {
-  const companies = await AccordService.getFINCode({ text: symbol });
-  const FINCode = companies.find(({ SYMBOL }) => SYMBOL === symbol)?.FINCODE;
+/** The vendor's code of the company: a share of BSE is found by its number, any other scrip by its symbol. */
+async function findCode({ Symbol: name, ScripDet }: fn_Scrip): Promise<string | undefined> {
+  const number = sameId(ScripDet.MktSegId, BSE_CASH) ? ScripDet.Token : undefined;
+  const companies = await AccordService.getFINCode({ text: number ?? name });
+  return companies.find(({ SCRIPCODE, SYMBOL }) => sameId(SCRIPCODE, number) || SYMBOL === name)?.FINCODE;
+}
+
+async function ofCompany(scrip: fn_Scrip): Promise<NewsItem[]> {
+  const FINCode = await findCode(scrip);
   if (!FINCode) return [];
   const rows = await AccordService.getCompanyNews({ FINCode, pageNo: 1 });
   return rows.map(({ newsid, News_Head, News_Body = '', News_date }) => ({
@@ -79,9 +88,10 @@ export const accordNews: NewsVendor = {
     const rows = await AccordService.getNews({ section, part, pageNo, pageSize: PAGE_SIZE });
     return { records: rows.map((row) => ({ ...readNews(row), kind })), isLast: rows.length < PAGE_SIZE };
   },
-  ofScrip(symbol, segment) {
-    if (COMMODITIES.has(segment)) return ofCommodity(symbol);
-    return CURRENCIES.has(segment) ? ofCurrencies() : ofCompany(symbol);
+  ofScrip(scrip) {
+    const { MktSegId } = scrip.ScripDet;
+    if (COMMODITIES.has(MktSegId)) return ofCommodity(scrip.Symbol);
+    return CURRENCIES.has(MktSegId) ? ofCurrencies() : ofCompany(scrip);
   },
   async textOf({ newsid, kind }) {
     if (!newsid) return '';

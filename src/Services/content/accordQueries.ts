@@ -35,11 +35,14 @@ export const QUERIES = {
     'equity',
     'GetSectoralIndices',
     'param1={market=}&param2=&BSEIndex={BSEIndex=}&NSEIndex={NSEIndex=}',
+    'Table Table1',
   ],
 
   // indices and codes
   // those that rise, those that fall, and the others
   getIndexConstituents: ['equity', 'GetAdvanceDeclineDetails', BREADTH, 'Table Table2 Table4'],
+  // how many each of those are
+  getIndexAdvanceDecline: ['equity', 'GetAdvanceDeclineDetails', BREADTH, 'Table1 Table3 Table5'],
   getGlobalIndices: ['equity', 'GetWorldIndices_Selected', 'opt=indxyz1&IndexId='],
   getFINCode: ['company', 'GetCompanyListfull', 'SearchTxt={text}'],
   getCommodityFINCode: ['commodities', 'GEtCommaster', ''],
@@ -79,6 +82,7 @@ export const QUERIES = {
 
 /** The members of the rows that screens read. */
 export interface RowNames {
+  getIndexAdvanceDecline: 'TotalRows';
   getIndexConstituents: 'SYMBOL' | 'S_NAME' | 'FINCODE' | 'CLOSE_PRICE' | 'PREVCLOSE' | 'VOLUME' | 'PERCHG';
   getGlobalIndices: 'PRICE' | 'PREVIOUS' | 'CONTINENT';
   getFINCode: 'SYMBOL' | 'SCRIPCODE' | 'FINCODE';

@@ -2,7 +2,10 @@ import { beforeEach, expect, test } from 'vitest';
 import { Global } from '../../Common/Global';
 import { useDevice } from '../../device';
 import { FakeDevice } from '../../device/fake';
+import { fn_Scrip, scripKey } from '../../Trading/scrips/scrip';
 import { AccordService } from './accord';
+import { accordCounts } from './accordMarkets';
+import { accordNews } from './accordNews';
 import { QUERIES as ACCORD } from './accordQueries';
 import { CMOTSService } from './cmots';
 import { QUERIES as CMOTS } from './cmotsQueries';
@@ -214,7 +217,8 @@ test.each(OF_QUOTES)(
 
 test('No query is left out above', () => {
   expect(OF_COMPANIES.map(({ name }) => name).sort()).toEqual(Object.keys(CMOTS).sort());
-  expect(OF_QUOTES.map(({ name }) => name).sort()).toEqual(Object.keys(ACCORD).sort());
+  const ofQuotes = [...OF_QUOTES.map(({ name }) => name), 'getIndexAdvanceDecline'];
+  expect(ofQuotes.sort()).toEqual(Object.keys(ACCORD).sort());
 });
 
 test('A list has no more rows than it counts, except for news of sectors', async () => {
@@ -241,7 +245,28 @@ test('The members of an index stand in three tables, of which any may be missing
     { SYMBOL: 'UP' },
     { SYMBOL: 'SAME' },
   ]);
+  expect(await accordCounts('12')).toEqual({ Advances: '1', Declines: '0', NoChange: '0' });
 });
+
+test.each([
+  [3, '500325', 'SearchTxt=500325', 'Fincode=7'],
+  [1, '2885', 'SearchTxt=ABC', 'Fincode=8'],
+])(
+  'The company of a share of segment %i with number %s has its news',
+  async (segment, number, search, code) => {
+    reply = {
+      Table: [
+        { SYMBOL: 'ABCIND', SCRIPCODE: '2885', FINCODE: '6' },
+        { SYMBOL: 'OLDNAME', SCRIPCODE: '500325', FINCODE: '7' },
+        { SYMBOL: 'ABC', SCRIPCODE: '500999', FINCODE: '8' },
+      ],
+    };
+    await accordNews.ofScrip(
+      Object.assign(new fn_Scrip(), { Symbol: 'ABC', ScripDet: scripKey(segment, number) }),
+    );
+    expect(asked).toEqual([expect.stringContaining(search), expect.stringContaining(code)]);
+  },
+);
 
 test('The key stands in no log line and no error', async () => {
   reply = {};

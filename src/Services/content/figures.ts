@@ -14,6 +14,20 @@ export function priceText(value: unknown, decimals = 2): string {
   return fixed(text.trim() === '' ? 0 : leadingNumber(text), decimals);
 }
 
+/** What the rows of one kind call each figure. */
+export type Names = readonly (readonly [figure: string, name: string])[];
+
+/** A table of such names: a figure on each line, a kind of row in each column, "-" where it has none. */
+export function columnsOf<Kind extends string>(kinds: readonly Kind[], table: string) {
+  const lines = table
+    .trim()
+    .split('\n')
+    .map((line) => line.trim().split(/ +/));
+  const column = (place: number): Names =>
+    lines.flatMap((line) => (line[place] === '-' ? [] : [[line[0]!, line[place]!] as const]));
+  return Object.fromEntries(kinds.map((kind, at) => [kind, column(at + 1)])) as Readonly<Record<Kind, Names>>;
+}
+
 /** A vendor's day as the application shows days; a text that is none stays as it came. */
 export function dayText(text = ''): string {
   const day = readMoment(text);

@@ -1,3 +1,4 @@
+import { Global } from '../../Common/Global';
 import { sameId } from '../../Common/numbers';
 import type { IndexSelection } from '../../Trading/market/indexRow';
 import { GetScripDescForMW } from '../../Trading/scrips/descriptions';
@@ -7,20 +8,38 @@ import { fn_MWData } from '../../Trading/watchlist/priceRows';
 import { CMOTSService, type RowOf } from './cmots';
 import { priceText } from './figures';
 import { readable, scripOf } from './movers';
+import type { QuoteVendor } from './quoteVendors';
 
-const groupOf = ({ ScripDet }: fn_Scrip) => (ScripDet as Partial<IndexSelection>).CMOTGroup;
+/** Who knows the members of an index: he is switched on and has a code for it. */
+function vendorOf({ CMOTGroup, AccordIndexCode }: Partial<IndexSelection>): QuoteVendor | undefined {
+  if (Global.CMOTApiBaseURL && CMOTGroup) return 'cmots';
+  return Global.AccordAllowed && AccordIndexCode ? 'accord' : undefined;
+}
 
 /**
- * How many members of each index rose, fell and stayed today; nothing of those that the vendor does not know or does
- * not answer.
+ * How many members of each index rose, fell and stayed today; nothing of those that no vendor knows or that he does not
+ * answer.
  */
 export async function countMembers(indices: readonly fn_Scrip[]) {
-  const exchanges = new Set(indices.filter(groupOf).map(({ ExchangeName }) => ExchangeName));
+  const listed = indices.filter(({ ScripDet }) => vendorOf(ScripDet) === 'cmots');
+  const exchanges = new Set(listed.map(({ ExchangeName }) => ExchangeName));
   const counts = new Map(await Promise.all(Array.from(exchanges, countsOf)));
-  return indices.map((index) => {
-    const found = counts.get(index.ExchangeName)?.find(({ Group }) => sameId(Group, groupOf(index)));
-    return found && { Advances: found.Advances, Declines: found.Declines, NoChange: found.UnChanged };
-  });
+  return Promise.all(
+    indices.map(({ ExchangeName, ScripDet }) => {
+      const { CMOTGroup, AccordIndexCode }: Partial<IndexSelection> = ScripDet;
+      if (vendorOf(ScripDet) === 'accord') return countsOfIndex(AccordIndexCode);
+      const found = counts.get(ExchangeName)?.find(({ Group }) => sameId(Group, CMOTGroup));
+      return found && { Advances: found.Advances, Declines: found.Declines, NoChange: found.UnChanged };
+    }),
+  );
+}
+
+async function countsOfIndex(code: string | undefined) {
+  try {
+    return await (await import('./accordMarkets')).accordCounts(code);
+  } catch {
+    return undefined;
+  }
 }
 
 async function countsOf(exchange: string): Promise<readonly [string, RowOf<'getAdvancesDeclines'>[]]> {
@@ -32,17 +51,13 @@ async function countsOf(exchange: string): Promise<readonly [string, RowOf<'getA
 }
 
 /** The shares of an index with their prices; nothing when they could not be had. */
-export async function askForMembers({
-  SegmentId,
-  CMOTGroup,
-}: IndexSelection): Promise<fn_MWData[] | undefined> {
-  if (!CMOTGroup) return undefined;
-  const segment = GetMarketSegmentID(Number(SegmentId));
+export async function askForMembers(index: IndexSelection): Promise<fn_MWData[] | undefined> {
+  if (!vendorOf(index)) return undefined;
+  const segment = GetMarketSegmentID(Number(index.SegmentId));
   const exchange = GetExchangeName(segment);
   const market = { MarketSegmentId: segment, InstrName: 'EQUITIES' };
   try {
-    const rows = await CMOTSService.getIndexConstituents({ exchange: exchange.toLowerCase(), CMOTGroup });
-    return readable(rows, (row) => {
+    return readable(await membersOf(index, exchange), (row) => {
       const member = new fn_MWData(scripOf(row, market, exchange));
       member.ScripDetail.MWSecurityDesc = GetScripDescForMW(member.ScripDetail);
       member.price(priceText(row.Price), priceText(row.prevclosePrice), 2);
@@ -51,4 +66,11 @@ export async function askForMembers({
   } catch {
     return undefined;
   }
+}
+
+async function membersOf(index: IndexSelection, exchange: string): Promise<RowOf<'getIndexConstituents'>[]> {
+  const { CMOTGroup, AccordIndexCode } = index;
+  return vendorOf(index) === 'cmots'
+    ? CMOTSService.getIndexConstituents({ exchange: exchange.toLowerCase(), CMOTGroup })
+    : (await import('./accordMarkets')).accordMembers(AccordIndexCode);
 }

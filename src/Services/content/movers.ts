@@ -1,3 +1,4 @@
+import { formatDate, readMoment } from '../../Common/dates';
 import { logFailure } from '../../Common/failures';
 import { Global } from '../../Common/Global';
 import { numberOr } from '../../Common/numbers';
@@ -7,12 +8,14 @@ import type { MoversRequest } from '../../communicator/requests';
 import type { MarketChoice } from '../../Trading/market/moversRequest';
 import { fn_Scrip, keepVendorCode, scripKey } from '../../Trading/scrips/scrip';
 import { CMOTSService } from './cmots';
-import { priceText } from './figures';
+import { columnsOf, type Names, priceText } from './figures';
 import type { ContentRecord } from './reader';
 import { vendorToken } from './vendorToken';
 
-/** What the vendor's rows of shares and of stock, commodity and currency futures call each figure. */
-const NAMES = `
+/** What the rows of the vendor of companies and markets call each figure. */
+const NAMES: Record<string, Names | undefined> = columnsOf(
+  ['EQUITIES', 'FUTSTK', 'FUTCOM', 'FUTCUR'],
+  `
   TradedPrice    close_price LTP     closeprice lasttrdprice
   PrevClosePrice prevclose   PrevLtp prevclose  prevprice
   PercentChanged perchg      FaOchg  change     perchange
@@ -21,19 +24,24 @@ const NAMES = `
   HighPrice      high_price  -       hprice     highprice
   LowPrice       low_price   -       lprice     lowprice
   Value          val_traded  Value   trdval     tradedvalue
-`
-  .trim()
-  .split('\n')
-  .map((line) => line.trim().split(/ +/));
+`,
+);
 
 type Ask = (exchange: string, segment: SegmentId) => Promise<ContentRecord[]>;
 /** Gainers and losers, then the most active by volume and by value. */
 type Lists = Record<'TGLRES' | 'MASRES', readonly [Ask, Ask]>;
 
+/** Who lists what moves most. */
+export interface MoversVendor {
+  /** By instrument. */
+  lists: Readonly<Record<string, Lists | undefined>>;
+  names(instrument: string, topic: keyof Lists): Names | undefined;
+}
+
 const BSE_CASH = 3;
 const groupOf = (segment: SegmentId) => (segment === BSE_CASH ? 'A' : 'nifty');
 
-const LISTS: Record<string, Lists | undefined> = {
+const LISTS: MoversVendor['lists'] = {
   EQUITIES: {
     TGLRES: [
       (exchange, segment) => CMOTSService.getEQTopGainners({ exchange, group: groupOf(segment) }),
@@ -69,25 +77,29 @@ const LISTS: Record<string, Lists | undefined> = {
     ],
   },
 };
-const KINDS = Object.keys(LISTS);
+const cmotsMovers: MoversVendor = { lists: LISTS, names: (instrument) => NAMES[instrument] };
 
 const textOf = (row: ContentRecord, ...names: string[]): string =>
   names.map((name) => String(row[name] ?? '').trim()).find((text) => text !== '') ?? '';
 
 type Market = Pick<MarketChoice, 'MarketSegmentId' | 'InstrName'>;
 
-/** The vendor knows shares by its own code, and contracts by their description; it gives no token. */
+/** The vendors know shares by codes of their own, and contracts by their description; they give no token. */
 export function scripOf(
   row: ContentRecord,
   { MarketSegmentId, InstrName }: Market,
   exchange: string,
 ): fn_Scrip {
   const scrip = new fn_Scrip();
-  scrip.Symbol = textOf(row, 'symbol', 'Symbol', 'CompanyName', 'CompanyLongName', 'co_name');
+  scrip.Symbol = textOf(
+    row,
+    ...['symbol', 'Symbol', 'SYMBOL', 'CompanyName', 'CompanyLongName', 'co_name', 'S_NAME'],
+  );
   scrip.ExchangeName = exchange;
   scrip.InstrumentName = textOf(row, 'InstName', 'instrumentname') || InstrName;
   const expiry = textOf(row, 'ExpDate', 'exp_date', 'expdate', 'expirydate');
-  scrip.ExpiryDate = expiry.replaceAll('-', '').toUpperCase();
+  const lastDay = readMoment(expiry);
+  scrip.ExpiryDate = (lastDay ? formatDate(lastDay, 'ddmmmyyyy') : expiry.replaceAll('-', '')).toUpperCase();
   const strike = textOf(row, 'StrikePrice', 'strikeprice');
   scrip.StrikePrice = numberOr(strike, 0) > 0 ? strike : 'NA';
   scrip.OptionType = textOf(row, 'OptType', 'optiontype');
@@ -95,21 +107,22 @@ export function scripOf(
   scrip.ScripDet = scripKey(MarketSegmentId, vendorToken(code || `${scrip.Symbol} ${scrip.ExpiryDate}`));
   scrip.Token = scrip.ScripDet.Token;
   keepVendorCode(scrip, code);
-  if (!scrip.Symbol || !(code || expiry)) throw new Error('A row names no scrip');
+  const FINCode = textOf(row, 'FINCODE');
+  Object.assign(scrip.ScripDet, FINCode && { FINCode });
+  if (!scrip.Symbol || !(code || FINCode || expiry)) throw new Error('A row names no scrip');
   return scrip;
 }
 
-function moverOf(row: ContentRecord, market: MarketChoice, exchange: string) {
-  const kind = KINDS.indexOf(market.InstrName) + 1;
+function moverOf(row: ContentRecord, market: MarketChoice, exchange: string, names: Names = []) {
   const PriceFormat = market.InstrName === 'FUTCUR' ? 4 : 2;
   const figures: Record<string, string> = {};
-  for (const names of NAMES) figures[names[0]!] = priceText(row[names[kind]!], PriceFormat);
+  for (const [figure, name] of names) figures[figure] = priceText(row[name], PriceFormat);
   const isUp = Number(figures['TradedPrice']) > Number(figures['PrevClosePrice']);
   return {
     ...figures,
     ScripDetail: scripOf(row, market, exchange),
     ChangeMarketIndicator: isUp ? '+' : '-',
-    Volume: textOf(row, 'vol_traded', 'Qty', 'volume'),
+    Volume: textOf(row, 'vol_traded', 'Qty', 'volume', 'VOLUME', 'Volume'),
     PriceFormat,
   };
 }
@@ -126,19 +139,20 @@ export function readable<Row, T>(rows: readonly Row[], read: (row: Row) => T): T
   });
 }
 
-/** Asks the vendor for what moves most. The list comes on its topic, as the broker's own does. */
+/** Asks a vendor for what moves most. The list comes on its topic, as the broker's own does. */
 export async function askForMovers(
   topic: keyof Lists,
   request: MoversRequest,
   market: MarketChoice,
   exchange: string,
+  { lists, names } = cmotsMovers,
 ): Promise<void> {
   try {
-    const ask = LISTS[market.InstrName]![topic][request.BroadcastReqType === 2 ? 1 : 0];
+    const ask = lists[market.InstrName]![topic][request.BroadcastReqType === 2 ? 1 : 0];
     const found = await ask(exchange, market.MarketSegmentId);
     const most = Number(request.NoOfRecords);
     const rows = readable(found.slice(0, most > 0 ? most : found.length), (row) =>
-      moverOf(row, market, exchange),
+      moverOf(row, market, exchange, names(market.InstrName, topic)),
     );
     const about = {
       Request: request,

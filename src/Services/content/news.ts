@@ -1,5 +1,5 @@
 import type { ListPage } from '../../Common/pagedList';
-import type { SegmentId } from '../../Common/segments';
+import type { fn_Scrip } from '../../Trading/scrips/scrip';
 import { partCode } from '../partCode';
 
 export const NEWS_KINDS = [
@@ -44,7 +44,7 @@ export interface NewsVendor {
   /** One page of the markets' news, the newest first. */
   ofMarkets(kind: NewsKind, pageNo: number): Promise<ListPage<NewsItem>>;
   /** Of the company, commodity or currency behind a scrip, the newest first. */
-  ofScrip(symbol: string, segment: SegmentId): Promise<readonly NewsItem[]>;
+  ofScrip(scrip: fn_Scrip): Promise<readonly NewsItem[]>;
   /** The text of an item whose list has left it out. */
   textOf(item: NewsItem): Promise<string>;
 }

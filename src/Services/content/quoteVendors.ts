@@ -17,7 +17,7 @@ const CONTRACTS = {
 
 /** Who has the price of a scrip for guests: he is switched on and knows it, by a code of his own or as a contract. */
 export function quoteVendor(key: VendorScrip): QuoteVendor | undefined {
-  const { MktSegId, CMOTCode, CMOTIndexCode, FINCode, scrip } = key;
+  const { MktSegId, CMOTCode, CMOTIndexCode, FINCode, AccordIndexCode, scrip } = key;
   const isShare = SHARES.has(MktSegId);
   // of commodities the vendors know the futures alone
   const isOfOptions = COMMODITIES.has(MktSegId) && numberOr(scrip?.StrikePrice, 0) > 0;
@@ -26,7 +26,8 @@ export function quoteVendor(key: VendorScrip): QuoteVendor | undefined {
     isShare ? hasCode : isContract && CONTRACTS[vendor].has(MktSegId);
   if (Global.CMOTApiBaseURL && knows('cmots', numberOr(CMOTCode, 0) > 0 || Boolean(CMOTIndexCode)))
     return 'cmots';
-  return Global.AccordAllowed && knows('accord', numberOr(FINCode, 0) > 0) ? 'accord' : undefined;
+  const isKnown = knows('accord', numberOr(FINCode, 0) > 0 || Boolean(AccordIndexCode));
+  return Global.AccordAllowed && isKnown ? 'accord' : undefined;
 }
 
 /** How often he is asked. */

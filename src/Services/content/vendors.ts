@@ -47,8 +47,10 @@ const IS_OFFERED = {
   news: () => Global.AccordApiNewsBaseURL,
   worldIndices: () => Global.AccordAllowed,
   priceCharts: () => Global.AccordAllowed,
-  /** Figures of companies, lists of shares, and the members of indices. */
+  /** Figures of companies, and lists of shares. */
   markets: () => Global.CMOTApiBaseURL,
+  /** Who an index is made of, and how many of them rose. */
+  indices: () => Global.CMOTApiBaseURL || Global.AccordAllowed,
 };
 
 /** Whether the broker has somebody who delivers this. */

@@ -191,7 +191,7 @@ async function fetchMembers(selection: IndexSelection): Promise<readonly fn_MWDa
 
 /** For guests a content vendor knows members that the broker does not tell. */
 async function fetchVendorMembers(selection: IndexSelection) {
-  if (Global.User.QCToken !== '' || !hasContent('markets')) return undefined;
+  if (Global.User.QCToken !== '' || !hasContent('indices')) return undefined;
   const { askForMembers } = await partCode(() => import('../../Services/content/indices'));
   return askForMembers(selection);
 }

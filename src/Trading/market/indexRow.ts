@@ -18,6 +18,8 @@ export interface IndexSelection {
   /** What the content vendor calls the index, and its members. */
   CMOTIndexCode?: string;
   CMOTGroup?: string;
+  /** The vendor of quotes and news calls both so. */
+  AccordIndexCode?: string;
 }
 
 const INDEX_DECIMALS = 2;
@@ -70,21 +72,14 @@ export function timeOfValue({ LUT }: Pick<fn_IndexDetails, 'LUT'>): string {
 }
 
 /** The scrip record of an index. */
-export function indexScrip({
-  IndexName,
-  Token,
-  SegmentId,
-  CMOTIndexCode = '',
-  CMOTGroup = '',
-}: IndexSelection): fn_Scrip {
+export function indexScrip({ IndexName, Token, SegmentId, ...codes }: IndexSelection): fn_Scrip {
   const mapped = Number(SegmentId);
   const segment = ConvertFromMappedSegmentIdToNormal(mapped);
   const scrip = new fn_Scrip();
   scrip.ScripDet = Object.assign(scripKey(segment, Token), {
     MapMktSegId: mapped,
     isIndex: true,
-    CMOTIndexCode,
-    CMOTGroup,
+    ...codes,
   });
   scrip.Token = Token;
   scrip.Symbol = IndexName;
@@ -105,7 +100,13 @@ export function OnClick(row: fn_MWData): void {
     return;
   }
   const { Symbol: IndexName, Token, ScripDet } = scrip;
-  const { CMOTIndexCode, CMOTGroup } = ScripDet as Partial<IndexSelection>;
-  const selection = { IndexName, Token, SegmentId: ScripDet.MapMktSegId, CMOTIndexCode, CMOTGroup };
-  void ScenaGlobal.State.openWith('Main.Index', selection);
+  const { CMOTIndexCode, CMOTGroup, AccordIndexCode } = ScripDet as Partial<IndexSelection>;
+  void ScenaGlobal.State.openWith('Main.Index', {
+    IndexName,
+    Token,
+    SegmentId: ScripDet.MapMktSegId,
+    CMOTIndexCode,
+    CMOTGroup,
+    AccordIndexCode,
+  } satisfies IndexSelection);
 }

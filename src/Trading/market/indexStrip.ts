@@ -89,7 +89,7 @@ export class fn_DefaultIndicesModel {
 
   /** What a content vendor does not answer stays as it is. */
   private async countForGuests(): Promise<void> {
-    if (!hasContent('markets')) return;
+    if (!hasContent('indices')) return;
     this.isCounting = true;
     const rows = this.BlockPrimaryScripList;
     try {

@@ -49,7 +49,7 @@ const NEWS: SectionKind = {
   name: 'News',
   needsCode: false,
   load: async ({ scrip }) => {
-    const news = await (await newsVendor()).ofScrip(scrip.Symbol, Number(scrip.ScripDet.MktSegId));
+    const news = await (await newsVendor()).ofScrip(scrip);
     return news.length > 0 ? { news } : undefined;
   },
 };
