@@ -101,6 +101,7 @@ test.each([
   [1, 'EQUITIES'],
   [3, 'EQUITIES'],
   [2, 'FUTSTK'],
+  [2, 'FUTURES'],
   [5, 'FUTCOM'],
 ])('The second vendor fills the lists of movers of segment %i, %s', async (segment, instrument) => {
   offer('CLRA_ACCORD');
@@ -134,6 +135,14 @@ test.each([
   const [volumes, values] = [byVolume!.map(({ Volume }) => Volume), byValue!.map(({ Val }) => Val)];
   expect([volumes, values]).toEqual([descending(volumes), descending(values)]);
   expect(Number(values[0])).toBeGreaterThan(0);
+});
+
+test('Where a broker calls the futures of shares "FUTURES", guests get them of the vendor as well', async () => {
+  offer('ZORVA_CMOTS');
+  const ofBroker = vi.fn();
+  const lists = await listsOf(choiceOf(2, 'FUTURES'), () => ofBroker);
+  expect(lists.map(({ length }) => length)).toEqual([10, 10, 10, 10]);
+  expect(ofBroker).not.toHaveBeenCalled();
 });
 
 test.each(['Nifty Bank', 'SENSEX'])(

@@ -148,11 +148,13 @@ export async function askForMovers(
   { lists, names } = cmotsMovers,
 ): Promise<void> {
   try {
-    const ask = lists[market.InstrName]![topic][request.BroadcastReqType === 2 ? 1 : 0];
+    // some brokers' lists for guests call the futures of shares just that
+    const InstrName = market.InstrName === 'FUTURES' ? 'FUTSTK' : market.InstrName;
+    const ask = lists[InstrName]![topic][request.BroadcastReqType === 2 ? 1 : 0];
     const found = await ask(exchange, market.MarketSegmentId);
     const most = Number(request.NoOfRecords);
     const rows = readable(found.slice(0, most > 0 ? most : found.length), (row) =>
-      moverOf(row, market, exchange, names(market.InstrName, topic)),
+      moverOf(row, { ...market, InstrName }, exchange, names(InstrName, topic)),
     );
     const about = {
       Request: request,

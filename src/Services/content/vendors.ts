@@ -59,6 +59,7 @@ export const hasContent = (subject: keyof typeof IS_OFFERED): boolean => Boolean
 const MOVERS: Record<string, { has(segment: unknown): boolean } | undefined> = {
   EQUITIES: segmentSet('NSE_CASH', 'BSE_CASH'),
   FUTSTK: segmentSet('NSE_DERIVATIVES'),
+  FUTURES: segmentSet('NSE_DERIVATIVES'),
   FUTCOM: segmentSet('MCX_DERIVATIVES', 'NCDEX_DERIVATIVES'),
   FUTCUR: segmentSet('NSX_DERIVATIVES'),
 };
