@@ -2,6 +2,7 @@ import { alert } from '../Common/alerts';
 import { Global } from '../Common/Global';
 import { ScenaGlobal } from '../Common/ScenaGlobal';
 import { mayRead } from '../Common/service';
+import { BROKER_TOLD, STOP_LOSS_TRIGGERED, TRADED } from '../communicator/messageCodes';
 import type { fn_OnlineResponse } from '../communicator/records';
 import { device } from '../device';
 import type { News } from '../framework/types';
@@ -13,7 +14,11 @@ const LONG_MS = 4000;
 const LETTER_MS = 50;
 
 /** Trades, triggered stop losses, refusals and the broker's own messages show on every screen. */
-const SHOWN: Record<string, number> = { 124: SHORT_MS, 150: SHORT_MS, 907: LONG_MS };
+const SHOWN: Record<string, number> = {
+  [TRADED]: SHORT_MS,
+  [STOP_LOSS_TRIGGERED]: SHORT_MS,
+  [BROKER_TOLD]: LONG_MS,
+};
 
 /** By then the result of the order that was traded is on the screen, where it says so itself. */
 const RESULT_OPENS_MS = 500;
@@ -21,8 +26,8 @@ const RESULT_OPENS_MS = 500;
 const textOf = ({ Notice, MsgData }: fn_OnlineResponse) => Notice ?? MsgData;
 
 const SUMS: Record<string, News['sum']> = {
-  124: (count) => `${count} more orders have traded`,
-  150: (count) => `${count} more stop losses were triggered`,
+  [TRADED]: (count) => `${count} more orders have traded`,
+  [STOP_LOSS_TRIGGERED]: (count) => `${count} more stop losses were triggered`,
 };
 const cancelled: News['sum'] = (count) => `${count} more orders were cancelled`;
 
