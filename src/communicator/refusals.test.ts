@@ -149,6 +149,27 @@ test.each(CASES)(
   },
 );
 
+test.each(['gateway', 'answer'] as const)(
+  'Two orders for one share that are refused by the %s in the same words are told apart by their prices',
+  async (refusedBy) => {
+    const { broker, toasts } = channel;
+    Object.assign(broker.world, { isSparing: false, numbersInNews: 'both' });
+    channel.logIn(true);
+    await passes(400);
+    for (const Price of [2400, 2390.5]) {
+      desk().treat({ refuse: 'Server busy', refusedBy });
+      void deliver({ ...requestOf('ABCIND', 10, false), Price });
+      await passes(200);
+    }
+    await passes(10_000);
+    const refused =
+      refusedBy === 'gateway'
+        ? 'Rejected: Buy 10 ABCIND at %. Server busy'
+        : 'Buy 10 ABCIND at %: Server busy';
+    expect(toasts).toEqual(['2,400.00', '2,390.50'].map((price) => refused.replace('%', price)));
+  },
+);
+
 test('A refusal without numbers that comes once more says nothing of the order that has left meanwhile', async () => {
   const { broker, toasts } = channel;
   Object.assign(broker.world, { isSparing: true, numbersInNews: 'none' });
@@ -166,7 +187,7 @@ test('A refusal without numbers that comes once more says nothing of the order t
   broker.push(acknowledgement({ 22: '1' }, '', 'Server busy'));
   await passes(3000);
   expect(toasts).toEqual([
-    'Rejected: Buy 10 ABCIND. Server busy',
-    'Rejected: Buy 10 OMEGABNK. Margin is short',
+    expect.stringMatching(/^Rejected: Buy 10 ABCIND at [\d,.]+\. Server busy$/),
+    expect.stringMatching(/^Rejected: Buy 10 OMEGABNK at [\d,.]+\. Margin is short$/),
   ]);
 });

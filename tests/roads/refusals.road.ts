@@ -127,7 +127,7 @@ test.each(['own', 'none'] as const)(
     gateway();
     const open = () => positions.all.filter(({ netQuantity }) => netQuantity !== 0);
     await expect.poll(() => open().length).toBe(2);
-    const names = open().map(({ scrip }) => `Rejected: Sell 30 ${scrip.symbol}. Server busy`);
+    const names = open().map(({ scrip }) => `Rejected: Sell 30 ${scrip.symbol} at market. Server busy`);
     const refusals = async () => (await read()).filter((text) => text.includes('Server busy')).toSorted();
     const unnamed = numbersInNews === 'none' ? ['One of your orders was refused. Server busy'] : [];
     if (unnamed.length > 0) await expect.poll(refusals).toEqual(unnamed);
@@ -139,7 +139,7 @@ test.each(['own', 'none'] as const)(
 refuseEach(road, {
   'a cancelled order': {
     'in the answer': [/^Not cancelled: Buy 10 ABCIND at .* The answer to your request was: Margin is short$/],
-    'by the gateway': [/^Not cancelled: Buy 10 ABCIND. Margin is short$/],
+    'by the gateway': [/^Not cancelled: Buy 10 ABCIND at [\d,.]+\. Margin is short$/],
     'late and twice': [/^Not cancelled: Buy 10 ABCIND at .*\. Margin is short$/],
     'only in the book': [/^Not cancelled: Buy 10 ABCIND at/],
     'in a gap': [/^Not cancelled: Buy 10 ABCIND at/],

@@ -11,8 +11,8 @@ const road = openRoad();
 
 refuseEach(road, {
   'all positions': {
-    'in the answer': [/^Sell 150 NIFTY \d\d [A-Z]{3}'\d\d on NSE: Margin is short$/],
-    'by the gateway': [/^Rejected: Sell 150 NIFTY \d\d [A-Z]{3}'\d\d on NSE. Margin is short$/],
+    'in the answer': [/^Sell 150 NIFTY \d\d [A-Z]{3}'\d\d on NSE at market: Margin is short$/],
+    'by the gateway': [/^Rejected: Sell 150 NIFTY \d\d [A-Z]{3}'\d\d on NSE at market\. Margin is short$/],
     'late and twice': [/^Rejected: Sell 150 NIFTY .* at market\. Margin is short$/],
     'only in the book': [/^Sell 150 NIFTY \d\d [A-Z]{3}'\d\d on NSE at market: Rejected. Margin is short$/],
     'in a gap': [/^Sell 150 NIFTY \d\d [A-Z]{3}'\d\d on NSE at market: Rejected. Margin is short$/],
@@ -23,7 +23,10 @@ refuseEach(road, {
     'by the broker himself': [/^Cancelled by the broker: /],
   },
   'a position on two exchanges': {
-    'in the answer': [/^Sell 40 ABCIND: Margin is short$/, /^Sell 60 ABCIND: Margin is short$/],
+    'in the answer': [
+      /^Sell 40 ABCIND at [\d,.]+: Margin is short$/,
+      /^Sell 60 ABCIND at [\d,.]+: Margin is short$/,
+    ],
     'late and twice': [/^2 orders rejected$/],
     'in a gap': [/^2 orders rejected$/],
   },
@@ -87,6 +90,6 @@ test('Of three positions that he closes at once he reads which one stays, also f
   const held = () => positions.all.filter(({ netQuantity }) => netQuantity !== 0);
   await expect.poll(() => held().length).toBe(1);
   const name = held()[0]!.scrip.symbol;
-  await page.getByText(`Rejected: Sell 30 ${name}. Server busy`).waitFor();
+  await page.getByText(`Rejected: Sell 30 ${name} at market. Server busy`).waitFor();
   await road.picture(page, 'close-all-one-refused');
 });

@@ -182,7 +182,8 @@ test('What the service answers beside its yes, and what the gateway refuses, is 
     await place(page);
     await page.evaluate(() => window.openScreen('Main.MarketMain'));
     answer();
-    const text = refusedBy === 'answer' ? `Buy 1 ABCIND: ${refuse}` : `Rejected: Buy 1 ABCIND. ${refuse}`;
-    await page.getByText(text).waitFor();
+    const text =
+      refusedBy === 'answer' ? /^Buy 1 ABCIND at [\d,.]+: / : /^Rejected: Buy 1 ABCIND at [\d,.]+\. /;
+    await page.getByText(text).filter({ hasText: refuse }).waitFor();
   }
 });

@@ -4,13 +4,14 @@ import { ORDER_ANSWERED } from '../../communicator/messageCodes';
 import { clientId } from '../../communicator/orderNumbers';
 import type { fn_OrderEntryRequest } from '../../communicator/orderRequest';
 import type { fn_OnlineResponse } from '../../communicator/records';
-import { type Awaited, isUsual, noteUsual, orderInShort } from '../../communicator/requestEndings';
+import { type Awaited, isUsual, noteUsual } from '../../communicator/requestEndings';
 import type { fn_PosConvRequest } from '../../communicator/requests';
 import { WorkerHelper } from '../../communicator/workerHelper';
 import { bookOfClient, type KnownOrder } from './knownOrders';
 import { isConverted } from './missedConversion';
 import { answerOf, lookForRefusal } from './missedNews';
 import { isOnItsWay } from './orderStatus';
+import { sentInWords } from './orderWords';
 import { LAG_MS } from './tradeNews';
 
 export type SentRequest = Readonly<(fn_OrderEntryRequest | fn_PosConvRequest) & Awaited>;
@@ -100,7 +101,7 @@ export function tellAnswers(): void {
     if (!words || isUsual(words)) return;
     // the book says it with its order
     if (Request.GatewayOrderNo !== '') return lookForRefusal();
-    Object.assign(record, { isUnexpected: true, Notice: `${orderInShort(Request)}: ${words}` });
+    Object.assign(record, { isUnexpected: true, Notice: `${sentInWords(Request)}: ${words}` });
     WorkerHelper.SendMessageToUI('OLRES', record);
   });
 }

@@ -12,7 +12,7 @@ import { bookOfClient, CHANGE, type KnownOrder, NEW } from './knownOrders';
 import { meaningOf } from './meaning';
 import { COVERED } from './orderCodes';
 import { statusName, wordOfCode } from './orderStatus';
-import { orderInWords } from './orderWords';
+import { orderInWords, sentInWords } from './orderWords';
 
 /** As the exchange has taken them, of orders whose trades are all known. */
 const quantities = new WeakMap<KnownOrder, number>();
@@ -72,11 +72,10 @@ function outcomeOf({ sent }: KnownOrder, record: fn_OnlineResponse): string {
   return is === 'cancelled' ? statusName(ORDER_STATUSES[record.SubMsgCategory] ?? '') : 'Changed';
 }
 
-/** The gateway names no order that a client would know. */
-function nameOf({ sent, row }: KnownOrder, record: fn_OnlineResponse): string {
+function nameOf(order: KnownOrder, record: fn_OnlineResponse): string {
   const { Terms, OrderSide, OrderQuantity } = record;
   const scrip = Terms && ConvertScripDetailStringToObj(Terms.contract);
-  if (!scrip) return sent ? orderInShort(sent) : row ? orderInWords(row) : '';
+  if (!scrip) return nameForGateway(order, record);
   return orderInWords({
     Buy_Sell: OrderSide === 'SELL' ? 'SELL' : 'BUY',
     Qty: String(OrderQuantity),
@@ -86,6 +85,13 @@ function nameOf({ sent, row }: KnownOrder, record: fn_OnlineResponse): string {
     Trigger_Price: isTriggered(record) ? '' : Terms.trigger,
     ScriptData: { orderType: Terms.type },
   });
+}
+
+/** It names no order that a client would know. One that was not changed stands at the price of before. */
+function nameForGateway({ sent, row, before }: KnownOrder, record: fn_OnlineResponse): string {
+  const stands = row ?? before;
+  if (sent && meaningOf(record).about === 'order') return sentInWords(sent);
+  return stands ? orderInWords(stands) : sent ? orderInShort(sent) : '';
 }
 
 /** He may have changed a leg, too. */

@@ -1,8 +1,12 @@
 import { enteredNumber, numberOr } from '../../Common/numbers';
 import { escapeMarkup } from '../../Common/text';
+import { orderTypeWords } from '../../communicator/notificationWords';
+import type { fn_OrderEntryRequest } from '../../communicator/orderRequest';
+import { orderInShort } from '../../communicator/requestEndings';
 import { countsLots, shownQuantity } from '../exchange/lotSizes';
 import { contractInWords } from '../scrips/contractNames';
-import { groupDigits } from '../scrips/prices';
+import { FormatNumber, GetPriceFormatterWithDLAndMksSegID, groupDigits } from '../scrips/prices';
+import type { SegmentId } from '../scrips/segments';
 import type { OrderRow } from './orderRecord';
 import { type StatusWord, statusName, wordOfStatus } from './orderStatus';
 
@@ -11,7 +15,7 @@ export const isAtMarket = ({ ScriptData }: Pick<Terms, 'ScriptData'>): boolean =
   ScriptData.orderType.trim().endsWith(' MKT');
 
 /** "at 2,950.00"; a stop loss at market waits until the price falls below its trigger, or rises above it. */
-export function atPrice(row: Terms): string {
+export function atPrice(row: Omit<Terms, 'Qty' | 'ScriptName'>): string {
   const { Price, Trigger_Price, Buy_Sell } = row;
   if (enteredNumber(Price) > 0 && !isAtMarket(row)) return `at ${groupDigits(Price)}`;
   if (!(enteredNumber(Trigger_Price) > 0)) return 'at market';
@@ -64,6 +68,23 @@ function tradeInWords(row: Terms): string {
 
 /** "Buy 100 ABCIND at 2,950.00" */
 export const orderInWords = (row: Terms): string => `${tradeInWords(row)} ${atPrice(row)}`;
+
+/** The same of one that has left the device: to a gateway that refuses it, it has no row and no terms yet. */
+export function sentInWords(sent: Readonly<fn_OrderEntryRequest>): string {
+  const { OrderSide, OrderType, ProductType, Price, TriggerPrice, DecimalLocator, MarketSegID } = sent;
+  const name = orderInShort(sent);
+  // it travels with the prices of its stop loss
+  if (ProductType === 'MP') return name;
+  const decimals = GetPriceFormatterWithDLAndMksSegID(DecimalLocator, Number(MarketSegID) as SegmentId);
+  const inRupees = (price: unknown) => FormatNumber(enteredNumber(price), decimals);
+  const terms = {
+    Buy_Sell: OrderSide === 'SELL' ? ('SELL' as const) : ('BUY' as const),
+    Price: inRupees(Price),
+    Trigger_Price: inRupees(TriggerPrice),
+    ScriptData: { orderType: orderTypeWords(Number(OrderType), '') },
+  };
+  return `${name} ${atPrice(terms)}`;
+}
 
 /** What has traded was paid at another price. */
 const withLimit = (row: Terms): string =>
