@@ -18,7 +18,7 @@ refuseEach(road, {
     'in a gap': [/^Sell 150 NIFTY \d\d [A-Z]{3}'\d\d on NSE at market: Rejected. Margin is short$/],
     'after a part has traded': [
       /^Sold 4 of 150 NIFTY .* at [\d,.]+$/,
-      /^Rejected: Sell 150 NIFTY .* at market\. Margin is short$/,
+      /^Rejected: Sell 150 NIFTY .* at market, of which 4 have traded\. Margin is short$/,
     ],
     'by the broker himself': [/^Cancelled by the broker: /],
   },

@@ -440,6 +440,79 @@ test('Who holds a position reads after a gap that its stop loss was not moved, o
   );
 });
 
+/** Of the client who is logged in now. */
+const logInAnew = async (userId?: string) => {
+  Global.pubsub.publish('StopAutoRefresh');
+  forgetSession();
+  await pause(1000);
+  channel.toasts.length = 0;
+  channel.logIn(true, userId);
+  lookAtBook();
+  await channel.broker.receivesMessage('255');
+};
+const trade = (order: Order, quantity: number) => {
+  order.treatment = {};
+  channel.broker.world.trade(scrip(), order.price, quantity);
+};
+const holdBook = () => channel.broker.behave('GetOrderBookCalyrApp', { answer: 'none' });
+
+test.each<[string, number, (order: Order) => unknown, RegExp]>([
+  [
+    'the broker cancels the rest',
+    4,
+    () => {},
+    /^Cancelled by the broker: Buy 10 ABCIND at [\d,.]+, of which 4 have traded$/,
+  ],
+  ['of one', 1, () => {}, /, of which 1 has traded$/],
+  ['nothing has traded', 0, () => {}, /^Cancelled by the broker: Buy 10 ABCIND at [\d,.]+$/],
+  ['it had traded before this login', 4, () => logInAnew(), /, of which 4 have traded$/],
+  ['it has traded on in a gap', 4, (order) => afterGap(() => trade(order, 2)), /, of which 6 have traded$/],
+  [
+    'and no book says what had traded before',
+    4,
+    async () => {
+      await logInAnew();
+      holdBook();
+    },
+    /^Cancelled by the broker: Buy 10 ABCIND at [\d,.]+\. See the order book for what has traded$/,
+  ],
+])(
+  'Whose order has traded in part reads of it when the rest is ended: %s',
+  async (_, part, before, reads) => {
+    channel.logIn(true);
+    await channel.broker.receivesMessage('255');
+    const order = await send({ fill: part }, 'PENDING');
+    await pause(1000);
+    await before(order);
+    await pause(200);
+    desk().end(order, 'A.CANCEL');
+    await pause(3000);
+    expect(channel.toasts.filter((text) => text.startsWith('Cancelled'))).toEqual([
+      expect.stringMatching(reads),
+    ]);
+  },
+);
+
+test('What the book is asked for one client is not told to the next, who reads of his own orders', async () => {
+  const { broker } = channel;
+  channel.logIn(true);
+  await broker.receivesMessage('255');
+  const order = await send({ fill: 4 }, 'PENDING');
+  await logInAnew();
+  holdBook();
+  await pause(200);
+  desk().end(order, 'A.CANCEL');
+  await pause(600);
+  await logInAnew('VIKRAM02');
+  broker.behaveWell();
+  const own = await send({ fill: 3 }, 'PENDING');
+  await logInAnew('VIKRAM02');
+  await pause(200);
+  desk().end(own, 'A.CANCEL');
+  await pause(3000);
+  expect(channel.toasts).toEqual([expect.stringMatching(/, of which 3 have traded$/)]);
+});
+
 test('What only the books say of an order, a cancellation or a conversion is told as well', async () => {
   channel.logIn(true);
   await channel.broker.receivesMessage('255');

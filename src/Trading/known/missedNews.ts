@@ -65,7 +65,7 @@ export function followOrders(): void {
     whileUnanswered(() => bookOfClient().isWaiting, askBook),
     () => lookIn(LAG_MS),
   );
-  wordNotices();
+  wordNotices(askBook);
   Global.pubsub.subscribe('StopAutoRefresh', () => {
     forgetLook();
     forgetAnswered();

@@ -8,25 +8,26 @@ import { ResponseStore } from '../../communicator/responseStore';
 import { contractInWords } from '../scrips/contractNames';
 import { groupDigits } from '../scrips/prices';
 import { ConvertScripDetailStringToObj } from '../scrips/scripText';
+import { catchUp, isAllHeard } from './heardTrades';
 import { bookOfClient, CHANGE, type KnownOrder, NEW } from './knownOrders';
 import { meaningOf } from './meaning';
 import { COVERED } from './orderCodes';
 import { statusName, wordOfCode } from './orderStatus';
-import { orderInWords, sentInWords } from './orderWords';
+import { orderInWords, sentInWords, tradedPart } from './orderWords';
 
 /** As the exchange has taken them, of orders whose trades are all known. */
 const quantities = new WeakMap<KnownOrder, number>();
 
 /**
  * Over his screen, and on the result of an order, a client reads what has become of which order: messages say so last,
- * behind all else that they know.
+ * behind all else that they know. `askBook` learns what has traded unheard.
  */
-export function wordNotices(): void {
+export function wordNotices(askBook: () => Promise<unknown>): void {
   ResponseStore.readFirst((record) => {
     const { order: numbers, OrderQuantity, RequestType, Quantity, isBooked, isUnexpected } = record;
     if (!numbers) return;
     const order = bookOfClient().of(numbers);
-    const { is } = meaningOf(record);
+    const { is, isOver } = meaningOf(record);
     const areAllKnown = order.isCounted || RequestType === NEW;
     if (OrderQuantity > 0 && is !== 'refused' && areAllKnown) quantities.set(order, OrderQuantity);
     if (isBooked) return;
@@ -37,12 +38,24 @@ export function wordNotices(): void {
     }
     const name = nameOf(order, record);
     if (!name) return;
-    if (is === 'refused' || isUnexpected || isTriggered(record))
-      record.Notice = `${outcomeOf(order, record)}: ${[name, record.Reason].filter(Boolean).join('. ')}`;
-    else if (wordOfCode(record.SubMsgCategory) && !isChangedBracket(record))
+    if (is === 'refused' || isUnexpected || isTriggered(record)) {
+      const tell = () => {
+        const what = isOver ? name + tradedOf(order) : name;
+        record.Notice = `${outcomeOf(order, record)}: ${[what, record.Reason].filter(Boolean).join('. ')}`;
+      };
+      tell();
+      if (isOver && !isAllHeard(order))
+        record.isComplete = catchUp(askBook).then(() => {
+          if (record.order === numbers) tell();
+        });
+    } else if (wordOfCode(record.SubMsgCategory) && !isChangedBracket(record))
       record.Notice = asItStands(name, record);
   });
 }
+
+/** What he takes for cancelled as a whole he may sell once more. */
+const tradedOf = (order: KnownOrder): string =>
+  isAllHeard(order) ? tradedPart(order.traded) : '. See the order book for what has traded';
 
 const isTriggered = ({ MsgCode }: fn_OnlineResponse): boolean => MsgCode === STOP_LOSS_TRIGGERED;
 

@@ -86,6 +86,10 @@ export function sentInWords(sent: Readonly<fn_OrderEntryRequest>): string {
   return `${name} ${atPrice(terms)}`;
 }
 
+/** ", of which 4 have traded" */
+export const tradedPart = (traded: number): string =>
+  traded > 0 ? `, of which ${groupDigits(String(traded))} ${traded === 1 ? 'has' : 'have'} traded` : '';
+
 /** What has traded was paid at another price. */
 const withLimit = (row: Terms): string =>
   enteredNumber(row.Price) > 0 && !isAtMarket(row)
@@ -105,8 +109,5 @@ export function outcomeInWords(row: OrderRow, traded: number): string {
 }
 
 /** A question of the application, with the order that it is about. */
-export function askedAbout(question: string, row: OrderRow): string {
-  const traded = tradedQuantity(row);
-  const part = traded > 0 ? `, of which ${groupDigits(String(traded))} have traded` : '';
-  return `${question}<br><br>${escapeMarkup(orderInWords(row) + part)}`;
-}
+export const askedAbout = (question: string, row: OrderRow): string =>
+  `${question}<br><br>${escapeMarkup(orderInWords(row) + tradedPart(tradedQuantity(row)))}`;
