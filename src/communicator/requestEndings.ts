@@ -31,11 +31,9 @@ const LOOK_UP =
 
 const IN_LOTS = new Set(lotSegments('orders'));
 
-const ONE = /^(1 of )?1$/;
-
 /** "buy 2 lots of GOLD 05 FEB'27 on MCX" */
 export function inWords(side: string, quantity: unknown, segment: unknown, scrip: string): string {
-  const lots = IN_LOTS.has(Number(segment)) ? ` ${ONE.test(String(quantity)) ? 'lot' : 'lots'} of` : '';
+  const lots = IN_LOTS.has(Number(segment)) ? ` ${String(quantity) === '1' ? 'lot' : 'lots'} of` : '';
   return `${side} ${quantity}${lots} ${scrip}`;
 }
 

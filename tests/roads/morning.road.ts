@@ -156,7 +156,7 @@ test('A bad morning', async () => {
   const late = desk().orders[2]!;
   late.treatment = {};
   trade('ABCIND', late.price);
-  await told(/^Bought \d+ of \d+ ABCIND at [\d,.]+$/);
+  await told(/^Bought 3 ABCIND at [\d,.]+$/);
 
   expect(desk().orders.map(inBooks)).toEqual(confirmed);
   await button(page, 'Order book').tap();

@@ -40,8 +40,8 @@ test('Who buys in many parts reads how much of it he has, and at once that anoth
   });
   await refusal.waitFor();
   await road.picture(page, 'notices-parts');
-  await expect.poll(read).toContainEqual(expect.stringContaining('Bought 24 of 24 lots of GOLD'));
-  expect(placeOf('Rejected', await read())).toBeLessThan(placeOf('Bought 24 of 24', await read()));
+  await expect.poll(read).toContainEqual(expect.stringContaining('Bought 24 lots of GOLD'));
+  expect(placeOf('Rejected', await read())).toBeLessThan(placeOf('Bought 24 lots', await read()));
 });
 
 test('When the day ends, his open orders are told in three lines, and a lost stop loss by its name', async () => {

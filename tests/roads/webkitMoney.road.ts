@@ -56,7 +56,7 @@ describe.skipIf(!hasWebKit())('WebKit', () => {
         return SUBMIT;
       },
       yes: 'Confirm buy',
-      told: '5 ABCIND bought.',
+      told: '5 ABCIND bought at',
     },
     {
       name: 'a cancellation',
@@ -77,7 +77,7 @@ describe.skipIf(!hasWebKit())('WebKit', () => {
         return SUBMIT;
       },
       yes: 'Confirm sell',
-      told: 'on NSE sold.',
+      told: 'on NSE sold at',
     },
     {
       name: 'all positions',
@@ -88,7 +88,7 @@ describe.skipIf(!hasWebKit())('WebKit', () => {
         return ['button', 'Close all'];
       },
       yes: 'YES',
-      told: 'of 150 XYZPOWER',
+      told: 'Sold 150 XYZPOWER',
     },
   ];
 

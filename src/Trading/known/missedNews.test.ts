@@ -513,6 +513,27 @@ test('What the book is asked for one client is not told to the next, who reads o
   expect(channel.toasts).toEqual([expect.stringMatching(/, of which 3 have traded$/)]);
 });
 
+test('Of an order that trades in parts he reads in the end what he has paid for all of it', async () => {
+  const { broker } = channel;
+  channel.logIn(true);
+  await broker.receivesMessage('255');
+  const order = await send({ fill: 0 }, 'PENDING');
+  await until(() => expect(heard).toHaveLength(1));
+  for (const [number, quantity, price, pending] of [
+    ['1', 4, 245_000, 6],
+    ['2', 5, 244_000, 1],
+    ['3', 1, 244_000, 0],
+  ] as const) {
+    broker.push(tradeConfirmation({ order, number, quantity, price, pending, at: 0 }));
+    await pause(300);
+  }
+  expect(channel.toasts).toEqual([
+    'Bought 4 of 10 ABCIND at 2,450.00',
+    'Bought 9 of 10 ABCIND, the last 5 at 2,440.00',
+    'Bought 10 ABCIND at 2,444.00 on average',
+  ]);
+});
+
 test('What only the books say of an order, a cancellation or a conversion is told as well', async () => {
   channel.logIn(true);
   await channel.broker.receivesMessage('255');
@@ -582,7 +603,7 @@ test('A stop loss is told in a few words, also on the result; what gives a reaso
     await pause(300);
     world.trade(scrip(), last, 10);
   }
-  const sold = expect.stringMatching(/^Sold 10 of 10 ABCIND at [\d,.]+$/);
+  const sold = expect.stringMatching(/^Sold 10 ABCIND at [\d,.]+$/);
   const words = [
     `Stop loss triggered: Sell 10 ABCIND at ${inRupees(trigger - 500)}`,
     sold,

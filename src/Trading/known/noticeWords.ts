@@ -1,5 +1,5 @@
 import { Constants } from '../../Common/constants';
-import { sameId } from '../../Common/numbers';
+import { numberOr, sameId } from '../../Common/numbers';
 import { BRACKET_TOLD, STOP_LOSS_TRIGGERED } from '../../communicator/messageCodes';
 import { ORDER_STATUSES } from '../../communicator/orderTerms';
 import type { fn_OnlineResponse } from '../../communicator/records';
@@ -13,10 +13,12 @@ import { bookOfClient, CHANGE, type KnownOrder, NEW } from './knownOrders';
 import { meaningOf } from './meaning';
 import { COVERED } from './orderCodes';
 import { statusName, wordOfCode } from './orderStatus';
-import { orderInWords, sentInWords, tradedPart } from './orderWords';
+import { orderInWords, paidInWords, sentInWords, tradedPart } from './orderWords';
 
 /** As the exchange has taken them, of orders whose trades are all known. */
 const quantities = new WeakMap<KnownOrder, number>();
+/** Those of which he has read here. */
+const trades = new WeakMap<KnownOrder, Set<fn_OnlineResponse>>();
 
 /**
  * Over his screen, and on the result of an order, a client reads what has become of which order: messages say so last,
@@ -111,18 +113,29 @@ function nameForGateway({ sent, row, before }: KnownOrder, record: fn_OnlineResp
 const isEntered = ({ sent }: KnownOrder): boolean =>
   sent !== undefined && (sent.GatewayOrderNo === '' || sameId(sent.LegIndicator, MAIN_LEG));
 
-/** "Bought 4 of 10 ABCIND at 2,392.65", then "Bought 10 of 10 ABCIND, the last 6 at 2,390.00" */
+/**
+ * "Bought 4 of 10 ABCIND at 2,392.65", then "Bought 8 of 10 ABCIND, the last 4 at 2,390.00", and of the whole order
+ * "Bought 10 ABCIND at 2,391.40 on average".
+ */
 function inParts(order: KnownOrder, record: fn_OnlineResponse): string {
   const { OrderSide, Terms, Quantity, order: numbers } = record;
+  const { traded, isCounted, row } = order;
+  const told = trades.get(order) ?? new Set();
+  trades.set(order, told.add(record));
   const scrip = Terms && ConvertScripDetailStringToObj(Terms.contract);
   const isLeg = COVERED.includes(numbers?.product ?? '') && !isEntered(order);
   // a leg grows with what it protects, and nobody tells it
-  const all = !isLeg && (quantities.get(order) ?? (order.isCounted && order.row?.Qty));
-  const parts = [order.traded, ...(all ? [all] : [])].map((part) => groupDigits(String(part)));
+  const all = isLeg ? 0 : (quantities.get(order) ?? (isCounted ? numberOr(row?.Qty, 0) : 0));
+  const isPart = traded < all;
+  const parts = (isPart ? [traded, all] : [traded]).map((part) => groupDigits(String(part)));
   const side = OrderSide === 'SELL' ? 'Sold' : 'Bought';
   const name = scrip ? contractInWords(scrip) : '';
   const done = inWords(side, parts.join(' of '), scrip?.ScripDet.MktSegId, name);
   if (!Number(Terms?.price)) return done;
-  const last = order.traded > Quantity ? `, the last ${groupDigits(String(Quantity))}` : '';
+  // some may have turned out to be another order's
+  const own = [...told].filter((each) => each.order === numbers);
+  const paid = all > 0 && !isPart && paidInWords(traded, own);
+  if (paid) return `${done} ${paid}`;
+  const last = traded > Quantity ? `, the last ${groupDigits(String(Quantity))}` : '';
   return `${done}${last} at ${groupDigits(Terms!.price)}`;
 }

@@ -1,12 +1,14 @@
-import { enteredNumber, numberOr } from '../../Common/numbers';
+import { enteredNumber, numberOr, priceUnits } from '../../Common/numbers';
 import { escapeMarkup } from '../../Common/text';
 import { orderTypeWords } from '../../communicator/notificationWords';
 import type { fn_OrderEntryRequest } from '../../communicator/orderRequest';
+import type { fn_OnlineResponse } from '../../communicator/records';
 import { orderInShort } from '../../communicator/requestEndings';
 import { countsLots, shownQuantity } from '../exchange/lotSizes';
 import { contractInWords } from '../scrips/contractNames';
 import { FormatNumber, GetPriceFormatterWithDLAndMksSegID, groupDigits } from '../scrips/prices';
 import type { SegmentId } from '../scrips/segments';
+import { meaningOf } from './meaning';
 import type { OrderRow } from './orderRecord';
 import { type StatusWord, statusName, wordOfStatus } from './orderStatus';
 
@@ -84,6 +86,20 @@ export function sentInWords(sent: Readonly<fn_OrderEntryRequest>): string {
     ScriptData: { orderType: orderTypeWords(Number(OrderType), '') },
   };
   return `${name} ${atPrice(terms)}`;
+}
+
+/** "at 2,392.65", or "at 2,391.40 on average"; nothing unless each part of the whole was told with its price. */
+export function paidInWords(whole: number, news: readonly fn_OnlineResponse[]): string {
+  const trades = news.filter((record) => meaningOf(record).quantity > 0);
+  const prices = trades.map(({ Terms }) => Terms?.price ?? '');
+  const traded = trades.reduce((sum, { Quantity }) => sum + Quantity, 0);
+  if (traded === 0 || traded !== whole || !prices.every(Number)) return '';
+  const [first = ''] = prices;
+  if (prices.every((price) => price === first)) return `at ${groupDigits(first)}`;
+  const value = trades.reduce((sum, { Quantity }, at) => sum + Quantity * Number(prices[at]), 0);
+  const decimals = (first.split('.')[1] ?? '').length;
+  const scale = 10 ** decimals;
+  return `at ${FormatNumber(priceUnits(value / traded, scale) / scale, decimals)} on average`;
 }
 
 /** ", of which 4 have traded" */

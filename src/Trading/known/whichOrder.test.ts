@@ -205,7 +205,8 @@ test('Who sends an order again that was refused without a number reads what beco
     return `${title}: ${text}`;
   });
   for (const news of [first, second, third]) news.end();
-  expect(read).toEqual(['Rejected: Server busy', 'Executed: 10 ABCIND bought.', 'Rejected: Margin is short']);
+  const bought = expect.stringMatching(/^Executed: 10 ABCIND bought at [\d,.]+\.$/);
+  expect(read).toEqual(['Rejected: Server busy', bought, 'Rejected: Margin is short']);
 });
 
 test('Who sells again what may be one of several that were refused reads that it was sold', async () => {
@@ -373,7 +374,8 @@ async function readAtLast(request: fn_OrderEntryRequest, reads: string, send: ()
   await send();
   const read = () => {
     const { title, text } = standingOf(request, news.records);
-    return `${title}: ${text}`;
+    // what the book has told has none
+    return `${title}: ${text.replace(/ at [\d,.]+\.$/, '.')}`;
   };
   for (let halves = 0; halves < 60 && read() !== reads; halves++) await pause(500);
   await pause(LAG_MS);

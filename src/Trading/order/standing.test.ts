@@ -15,7 +15,8 @@ const order = (terms: Partial<fn_OrderEntryRequest> = {}) =>
   });
 const told = (record: Partial<fn_OnlineResponse>) => Object.assign(new fn_OnlineResponse(), record);
 const pending = told({ MsgCode: '122', SubMsgCategory: '5' });
-const trade = (Quantity: number) => told({ MsgCode: '124', Quantity });
+const trade = (Quantity: number, price = '') =>
+  told({ MsgCode: '124', Quantity, Terms: { contract: '', price, trigger: '', type: '' } });
 const refused = (RequestType: string, Reason = 'Outside the band') =>
   told({ MsgCode: '122', SubMsgCategory: '11', isRefusal: true, RequestType, Reason });
 
@@ -27,6 +28,27 @@ test.each<[string, fn_OnlineResponse[], string | undefined, string]>([
   ['it waits', [pending], 'Pending', 'It waits at the exchange.'],
   ['a part has traded', [trade(4), pending], 'Part executed', '4 of 10 ABCIND bought.'],
   ['all has traded', [trade(6), trade(4), pending], 'Executed', '10 ABCIND bought.'],
+  ['at what price', [trade(6, '2392.65'), trade(4, '2392.65')], 'Executed', '10 ABCIND bought at 2,392.65.'],
+  [
+    'at what price on average',
+    [trade(7, '2390.00'), trade(3, '2392.65'), pending],
+    'Executed',
+    '10 ABCIND bought at 2,390.80 on average.',
+  ],
+  [
+    'as finely as its exchange tells it',
+    [trade(6, '84.1225'), trade(4, '84.1300')],
+    'Executed',
+    '10 ABCIND bought at 84.1255 on average.',
+  ],
+  ['also below nothing', [trade(10, '-37.63')], 'Executed', '10 ABCIND bought at -37.63.'],
+  ['where no price was told of a part', [trade(6, '2392.65'), trade(4)], 'Executed', '10 ABCIND bought.'],
+  [
+    'where a part was not told',
+    [trade(6, '2392.65'), told({ MsgCode: '122', SubMsgCategory: '7' })],
+    'Executed',
+    '10 ABCIND bought.',
+  ],
   [
     'the rest has lapsed',
     [told({ MsgCode: '122', SubMsgCategory: '6' }), trade(4), pending],

@@ -9,7 +9,7 @@ import { GetValdDesc } from '../known/orderCodes';
 import type { OrderNews } from '../known/orderNews';
 import type { OrderRow } from '../known/orderRecord';
 import { countsAsPending, wordOfCode, wordOfStatus } from '../known/orderStatus';
-import { type OrderWord, orderInWords, stateOf, tradedQuantity } from '../known/orderWords';
+import { type OrderWord, orderInWords, paidInWords, stateOf, tradedQuantity } from '../known/orderWords';
 import { ENDED_BY_CLOSE, isEndedByClose, stillTrades } from '../known/stillTrades';
 import { validityOf } from './fillOrderRequest';
 import type { Entered } from './orderDetails';
@@ -90,8 +90,13 @@ function entered(request: SentRequest, all: readonly fn_OnlineResponse[]): Stand
   const done = `${traded} of ${shown} ${scrip} ${wordOfTrade(OrderSide)}.`;
   const status = records.find(({ SubMsgCategory }) => SubMsgCategory !== '')?.SubMsgCategory ?? '';
   const word = wordOfCode(status);
-  if (word === 'Executed' || (whole > 0 && traded >= whole))
-    return { title: 'Executed', text: `${shown} ${scrip} ${wordOfTrade(OrderSide)}.` };
+  if (word === 'Executed' || (whole > 0 && traded >= whole)) {
+    const paid = paidInWords(whole, records);
+    return {
+      title: 'Executed',
+      text: `${[shown, scrip, wordOfTrade(OrderSide), paid].filter(Boolean).join(' ')}.`,
+    };
+  }
   if (refusal && traded > 0)
     return { title: 'Part executed', text: `${done} The rest was rejected. ${refusal.Reason}`.trim() };
   if (refusal) return { title: 'Rejected', text: refusal.Reason || LOOK_UP };
