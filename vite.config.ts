@@ -77,6 +77,11 @@ const TOGETHER: Record<string, RegExp> = {
   map: /\/leaflet\/|\/(ctrl_)?BranchLoc\.ts$/,
 };
 
+/** Newer Nodes have an empty `localStorage` of their own, which hides that of a test's page. */
+const withoutStorage = ['--no-experimental-webstorage'].filter((option) =>
+  process.allowedNodeEnvironmentFlags.has(option),
+);
+
 export default defineConfig({
   base: './',
   plugins: [serverKey, contentSecurityPolicy, secondTry],
@@ -106,7 +111,7 @@ export default defineConfig({
   test: {
     include: ['src/**/*.test.ts', 'practice/**/*.test.ts', 'tools/**/*.test.ts'],
     setupFiles: ['tests/setup.ts'],
-    execArgv: ['--import', './tests/noMidnight.mjs'],
+    execArgv: ['--import', './tests/noMidnight.mjs', ...withoutStorage],
     // a busy machine is slow, and a test that waits for what comes loses nothing by its patience
     testTimeout: 240_000,
     hookTimeout: 240_000,

@@ -35,7 +35,8 @@ if (platform === '--help') {
   console.log(`npm run phone -- android
 npm run phone -- ios
 
-Makes the project from which Android Studio or Xcode builds the application, or brings it up to date.`);
+Makes the project from which Android Studio or Xcode builds the application, or brings it up to date.
+One step needs Node ${COMMAND_LINE_NODE} or newer: where yours is older, one is installed for it.`);
 } else if (Object.hasOwn(PLATFORMS, platform)) {
   await makeProject(PLATFORMS[platform]).catch((error) => {
     console.error(`\n${error.message}`);
