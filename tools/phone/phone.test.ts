@@ -58,14 +58,20 @@ const facts = {
   draw: async (pictures: { width: number }[]) => pictures.map(({ width }) => String(width)),
 };
 
+const KEY = '<RSAKeyValue><Modulus>sV+/0w==</Modulus><Exponent>AQAB</Exponent></RSAKeyValue>';
+
 test.each([
-  [{ VITE_RSA_PUBLIC_KEY: 'key' }, /^VITE_BASE_URL is missing/],
-  [{ VITE_BASE_URL: 'https://trade.test/' }, /^VITE_RSA_PUBLIC_KEY is missing/],
-  [{ VITE_RSA_PUBLIC_KEY: 'key', VITE_BASE_URL: '/' }, /needs a whole address/],
-  [{ VITE_RSA_PUBLIC_KEY: 'key', VITE_BASE_URL: 'http://trade.test/' }, /needs a whole address/],
-  [{ VITE_RSA_PUBLIC_KEY: 'key', VITE_BASE_URL: 'http://10.trade.test/' }, /needs a whole address/],
+  [{ VITE_BASE_URL: '' }, /^VITE_BASE_URL is missing/],
+  [{ VITE_BASE_URL: '/' }, /needs a whole address/],
+  [{ VITE_BASE_URL: 'http://trade.test/' }, /needs a whole address/],
+  [{ VITE_BASE_URL: 'http://10.trade.test/' }, /needs a whole address/],
+  [{ VITE_RSA_PUBLIC_KEY: '' }, /^VITE_RSA_PUBLIC_KEY is missing/],
+  [{ VITE_RSA_PUBLIC_KEY: '<RSAKeyValue>...</RSAKeyValue>' }, /is not the public key .* with its <Modulus>/],
+  [{ VITE_RSA_PUBLIC_KEY: KEY.replace('sV+/0w==', '...') }, /is not the public key/],
+  [{ VITE_RSA_PUBLIC_KEY: KEY.replace('</R', '<D>c2VjcmV0</D></R') }, /is not the public key/],
 ])('%o makes no application for a phone', (settings, reason) => {
-  expect(() => plainHost(settings)).toThrow(reason);
+  const complete = { VITE_BASE_URL: 'https://trade.test/', VITE_RSA_PUBLIC_KEY: KEY };
+  expect(() => plainHost({ ...complete, ...settings })).toThrow(reason);
 });
 
 test.each([
@@ -73,7 +79,7 @@ test.each([
   [{ VITE_BASE_URL: 'http://192.168.1.7:8100/' }, '192.168.1.7'],
   [{ VITE_TEST_BUILD: 'true' }, undefined],
 ])('%o lets %s be reached without https', (settings, host) => {
-  expect(plainHost({ VITE_RSA_PUBLIC_KEY: 'key', ...settings })).toBe(host);
+  expect(plainHost({ VITE_RSA_PUBLIC_KEY: KEY, ...settings })).toBe(host);
 });
 
 test('a newer version has a higher number for the stores', () => {

@@ -2,14 +2,23 @@ import { networkInterfaces } from 'node:os';
 
 /** What an application cannot do without. In a browser the address may be the page's own. */
 const REQUIRED = {
-  VITE_BASE_URL: 'the address of the broker’s services, such as https://trade.example.in/',
-  VITE_RSA_PUBLIC_KEY: 'the public key of the broker’s server as RSAKeyValue text',
+  VITE_BASE_URL: {
+    form: /./,
+    what: 'the address of the broker’s services, such as https://trade.example.in/',
+  },
+  VITE_RSA_PUBLIC_KEY: {
+    // with the private half, which has further parts, everybody could read passwords
+    form: /^\s*<RSAKeyValue>\s*<Modulus>[\w+/=\s]+<\/Modulus>\s*<Exponent>[\w+/=\s]+<\/Exponent>\s*<\/RSAKeyValue>\s*$/,
+    what: 'the public key of the broker’s server as RSAKeyValue text, with its <Modulus> and <Exponent> alone',
+  },
 };
 
 export function requireSetting(settings, name) {
-  if (settings[name]) return;
+  const value = settings[name] ?? '';
+  const { form, what } = REQUIRED[name];
+  if (form.test(value)) return;
   throw new Error(
-    `${name} is missing: ${REQUIRED[name]}. Set it in the environment or in .env.production.local.`,
+    `${name} is ${value ? 'not' : 'missing:'} ${what}. Set it in the environment or in .env.production.local.`,
   );
 }
 
