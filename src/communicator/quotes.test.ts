@@ -139,6 +139,11 @@ test('Depth shows the levels of the latest message only', () => {
   expect(record?.BestFiveData.map((row) => row.sBid)).toEqual(['2450.45', '2450.40', '', '', '']);
   expect(record?.BestFiveData.map((row) => row.sAsk)).toEqual(['2450.55', '-', '', '', '']);
 
+  // at its lower limit a share has sellers alone
+  ProcessBestFiveResponse(depthHead + levels(2, '5@245055', '6@245060'));
+  expect(record?.BestFiveData.map((row) => row.sAsk)).toEqual(['2450.55', '2450.60', '', '', '']);
+  expect(record?.BestFiveData.map((row) => row.sBid)).toEqual(['-', '-', '', '', '']);
+
   const touchline = ProcessBestFiveResponseForMW(depthHead + two);
   expect(touchline).toMatchObject({ BuyPrice: '2450.45', BuyQty: 5, SellPrice: '2450.55', SellQty: 5 });
 });

@@ -182,7 +182,7 @@ function fillLevels(
   let buy = firstLevel(text, BUY);
   let sell = firstLevel(text, SELL);
   for (const level of depth.BestFiveData) {
-    if (buy < 0) return;
+    if (buy < 0 && sell < 0) return;
     buy = readLevel(text, buy);
     level.sBid = price();
     level.sBidQty = count(12);
