@@ -110,9 +110,32 @@ test('A price without room for its legs is refused until it is corrected', () =>
   expect([order.MPSuccessFailure, order.EnbDisSubmit]).toEqual([true, true]);
 });
 
-test('A stop loss at the very end of its range can be corrected', () => {
+/** With a band that ends between two ticks, and one that leaves the legs hardly any room. */
+const BANDS = [
+  {},
+  { MPClosePrice: 50.5, MPLTP: 50.5, MPDPRRangePerc: 0.05, MPLowPr: 0, MPHighPr: 0 },
+  { MPClosePrice: 17.35, MPLTP: 17.35, MPDPRRangePerc: 0.013, MPLowPr: 0, MPHighPr: 0 },
+];
+
+test.each(BANDS)('Who enters the end of a range of a margin plus order goes on reading both: %o', (band) => {
+  for (const side of ['BUY', 'SELL'] as const) {
+    const [limits, triggers] = ranges(leg('margin plus', side, band)).map((range) => range.split(' to '));
+    const entered = [
+      ...limits!.map((SelMPPrice) => ({ SelMPPrice })),
+      ...triggers!.map((SelMPTriggerPrice) => ({ SelMPTriggerPrice })),
+    ];
+    for (const end of entered) {
+      const order = leg('margin plus', side, band);
+      Object.assign(order, end);
+      order.fn_ValidateTrigPrMarginPlus();
+      expect([side, end, order.MPSuccessFailure]).toEqual([side, end, true]);
+    }
+  }
+});
+
+test('A stop loss too near the market for any trigger leaves the range of the trigger as it was', () => {
   const order = leg('margin plus', 'BUY', { SelMPPrice: '99.00' });
-  expect(order.MPSuccessFailure).toBe(false);
+  expect(ranges(order).slice(0, 2)).toEqual(['90.00 to 99.00', '95.00 to 99.95']);
   order.SelMPPrice = '98.00';
   order.fn_ValidateTrigPrMarginPlus();
   expect(ranges(order)[1]).toBe('99.00 to 99.95');

@@ -65,11 +65,12 @@ function rangesOfBuy({ price, band, stopPrice, trigger, position }: FirstLeg, te
     Math.max(band.low, Math.min(under - fromTrigger, nearest, band.high));
 
   const limitLow = up(band.low);
-  const stop = isWithin(stopPrice, limitLow, down(highestStop(market))) ? stopPrice : band.low;
-  const triggerLow = up(Math.max(stop + fromTrigger, farthest));
   const triggerHigh = down(down(market) - tick);
+  // what lies too near the market for any trigger narrows no range
+  const stop = isWithin(stopPrice, limitLow, down(highestStop(triggerHigh))) ? stopPrice : band.low;
+  const triggerLow = up(Math.max(stop + fromTrigger, farthest));
 
-  const lowestTrigger = up(Math.max(band.low + fromTrigger, farthest));
+  const lowestTrigger = up(Math.max(limitLow + fromTrigger, farthest));
   const proposed = isBracket ? triggerLow : market;
   const limitHigh = down(highestStop(isWithin(trigger, lowestTrigger, market) ? trigger : proposed));
 
