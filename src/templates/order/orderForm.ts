@@ -5,7 +5,13 @@ import { validNumber } from '../../directives/inputFilters';
 import { inWords, shownPrice, sideWord } from '../../directives/orderLabels';
 import { replaced } from '../../directives/replaced';
 import { addIcons, choice, dropdown, entry, field, onOff, stepper } from '../../framework';
-import type { fn_OrderEntryViewModel, NoteOf, PriceField } from '../../Trading/order';
+import {
+  type fn_OrderEntryViewModel,
+  type NoteOf,
+  type PriceBand,
+  type PriceField,
+  priceBandOf,
+} from '../../Trading/order';
 import { FormatNumber, reachesThousands } from '../../Trading/scrips/prices';
 import './orderForm.css';
 
@@ -99,11 +105,18 @@ function mainPrice(order: Order): unknown {
 }
 
 /** "Tick 0.05 · 1,425.80 to 1,742.60" */
-function limits({ SelPriceTick, SelDecimalloc, Precision, MPLowPr: low, MPHighPr: high }: Order): string {
+function limits(order: Order): string {
+  const { SelPriceTick, SelDecimalloc, Precision } = order;
   const tick = Number(SelPriceTick) / SelDecimalloc;
-  const shown = (price: number) => FormatNumber(price, Precision);
-  const band = low > 0 && high > 0 && `${shown(low)} to ${shown(high)}`;
-  return [tick > 0 && `Tick ${shown(tick)}`, band].filter(Boolean).join(' · ');
+  const band = bandText(priceBandOf(order), Precision);
+  return [tick > 0 && `Tick ${FormatNumber(tick, Precision)}`, band].filter(Boolean).join(' · ');
+}
+
+function bandText([low, high]: PriceBand, decimals: number): string {
+  const shown = (price: number) => FormatNumber(price, decimals);
+  if (low > 0 && high > 0) return `${shown(low)} to ${shown(high)}`;
+  if (low > 0) return `${shown(low)} or more`;
+  return high > 0 ? `${shown(high)} or less` : '';
 }
 
 const triggerPrice = (order: Order) =>
