@@ -546,6 +546,8 @@ const bandOf = (scrip: Scrip) => {
 test.each([
   { width: 360, letters: 100 },
   { width: 360, letters: 120 },
+  { width: 360, letters: 130 },
+  { width: 360, letters: 150 },
   { width: 320, letters: 100 },
   { width: 320, letters: 200 },
 ])('The price band comes with the first quote and moves nothing below it: %o', async ({ width, letters }) => {
@@ -560,7 +562,21 @@ test.each([
     page
       .locator('.entry')
       .filter({ has: price })
-      .evaluate((row) => row.getBoundingClientRect().bottom);
+      .evaluate(
+        (row) => row.getBoundingClientRect().bottom - row.closest('.page')!.getBoundingClientRect().top,
+      );
+  const emptyLines = () =>
+    page.locator('.order-best > *, .below').evaluateAll((places) =>
+      places
+        .filter((place) => {
+          const text = document.createRange();
+          text.selectNodeContents(place);
+          const { paddingTop, paddingBottom, fontSize } = getComputedStyle(place);
+          const room = place.clientHeight - Number.parseFloat(paddingTop) - Number.parseFloat(paddingBottom);
+          return room - text.getBoundingClientRect().height > Number.parseFloat(fontSize) / 2;
+        })
+        .map((place) => place.textContent),
+    );
   for (const kind of ['equity', 'option', 'commodity', 'currency']) {
     const scrip = scripOf(KINDS[kind]!);
     broadcast.silent = true;
@@ -574,6 +590,7 @@ test.each([
     const told = (field: Element) =>
       document.getElementById(field.getAttribute('aria-describedby')!)?.textContent;
     expect(await price.evaluate(told)).toBe(bandOf(scrip));
+    expect(await emptyLines(), kind).toEqual([]);
     await page.evaluate(() => window.openScreen('Main.MarketMain'));
   }
 });

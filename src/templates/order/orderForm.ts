@@ -104,12 +104,13 @@ function mainPrice(order: Order): unknown {
   });
 }
 
-/** "Tick 0.05 · 1,425.80 to 1,742.60" */
-function limits(order: Order): string {
+/** "Tick 0.05 · 1,425.80 to 1,742.60"; large letters leave room for the prices alone. */
+function limits(order: Order): unknown {
   const { SelPriceTick, SelDecimalloc, Precision } = order;
-  const tick = Number(SelPriceTick) / SelDecimalloc;
+  const size = Number(SelPriceTick) / SelDecimalloc;
+  const tick = size > 0 ? `Tick ${FormatNumber(size, Precision)}` : '';
   const band = bandText(priceBandOf(order), Precision);
-  return [tick > 0 && `Tick ${FormatNumber(tick, Precision)}`, band].filter(Boolean).join(' · ');
+  return tick && band ? html`<span class="spare">${tick} · </span>${band}` : tick || band;
 }
 
 function bandText([low, high]: PriceBand, decimals: number): string {
