@@ -562,8 +562,8 @@ test.each([
     page
       .locator('.entry')
       .filter({ has: price })
-      .evaluate(
-        (row) => row.getBoundingClientRect().bottom - row.closest('.page')!.getBoundingClientRect().top,
+      .evaluate((row) =>
+        Math.round(row.getBoundingClientRect().bottom - row.closest('.page')!.getBoundingClientRect().top),
       );
   const emptyLines = () =>
     page.locator('.order-best > *, .below').evaluateAll((places) =>
@@ -577,7 +577,7 @@ test.each([
         })
         .map((place) => place.textContent),
     );
-  for (const kind of ['equity', 'option', 'commodity', 'currency']) {
+  for (const kind of ['equity', 'future', 'option', 'commodity', 'currency']) {
     const scrip = scripOf(KINDS[kind]!);
     broadcast.silent = true;
     await open(page, textOf(scrip));
@@ -591,6 +591,12 @@ test.each([
       document.getElementById(field.getAttribute('aria-describedby')!)?.textContent;
     expect(await price.evaluate(told)).toBe(bandOf(scrip));
     expect(await emptyLines(), kind).toEqual([]);
+    await price.fill('999999');
+    const outside = page.getByText(/^Outside today's band · [\d,.]+ or less$/).first();
+    expect(await outside.count()).toBe(0);
+    await price.blur();
+    await outside.waitFor();
+    expect(await foot(), kind).toBe(before);
     await page.evaluate(() => window.openScreen('Main.MarketMain'));
   }
 });

@@ -133,6 +133,8 @@ export class ContractTerms extends EnteredTerms {
 
   /** The price is the client's own, not what the market had when he looked. */
   isPriceEntered = false;
+  /** He has not left its field yet. */
+  isPriceTyped = false;
   /** The next quote fills the price. */
   IsPopulatePrice = false;
   BuyPrice = 0;

@@ -112,12 +112,14 @@ export function AddSubPrice(this: Order, field: PriceField, direction: 1 | -1): 
 /** The market does not write over what the client has entered. */
 export function OnPriceChange(this: Order): void {
   this.isPriceEntered = true;
+  this.isPriceTyped = true;
   this.IsPopulatePrice = false;
   // a bid has its price field until the broker has said that it may do without
   this.SelCutOff = false;
 }
 
 export function SelPriceOnLostFocus(this: Order): void {
+  this.isPriceTyped = false;
   if (this.isBracket) this.fn_ValidateProfitOrderPrice();
   this.FormatPriceFields();
 }

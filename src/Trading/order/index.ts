@@ -6,7 +6,7 @@ export type { PriceField } from './formEvents';
 export { renewQuote } from './marketPrice';
 export { fn_OrderEntryViewModel } from './model';
 export { leaveSent, openResult, RESULT } from './openResult';
-export { type PriceBand, priceBandOf } from './priceBand';
+export { type PriceBand, passedEnd, priceBandOf } from './priceBand';
 export { type LeftEntry, leaveEntry, renewLot, resumeEntry } from './renewal';
 export type { Passed } from './sending';
 export { type Standing, standingOf, standingOfAll, textOfNews, wordOfNews } from './standing';

@@ -10,6 +10,7 @@ import {
   type NoteOf,
   type PriceBand,
   type PriceField,
+  passedEnd,
   priceBandOf,
 } from '../../Trading/order';
 import { FormatNumber, reachesThousands } from '../../Trading/scrips/prices';
@@ -107,6 +108,11 @@ function mainPrice(order: Order): unknown {
 /** "Tick 0.05 · 1,425.80 to 1,742.60"; large letters leave room for the prices alone. */
 function limits(order: Order): unknown {
   const { SelPriceTick, SelDecimalloc, Precision } = order;
+  const passed = passedEnd(order);
+  if (passed)
+    return html`<span class="wrong" role="alert"
+      ><span class="spare">Outside today's band · </span>${bandText(passed, Precision)}</span
+    >`;
   const size = Number(SelPriceTick) / SelDecimalloc;
   const tick = size > 0 ? `Tick ${FormatNumber(size, Precision)}` : '';
   const band = bandText(priceBandOf(order), Precision);
