@@ -196,6 +196,8 @@ test('The positions that lose are closed from the portfolio', async () => {
   const elsewhere = findScrip(world, { segment: 3, symbol: 'ABCIND' });
   positions.of(elsewhere, 'M').book('B', 40, last - 500);
   positions.of(share('OMEGABNK'), 'M').book('B', 30, world.quote(share('OMEGABNK')).last - 500);
+  const against = findScrip(world, { segment: 3, symbol: 'OMEGABNK' });
+  positions.of(against, 'M').book('S', 10, world.quote(share('OMEGABNK')).last);
   const page = await road.logIn();
   const portfolio = await openPortfolio(page);
   await portfolio.getByText('2 with a profit, 1 with a loss').tap();
@@ -211,6 +213,8 @@ test('The positions that lose are closed from the portfolio', async () => {
   expect([share('OMEGABNK'), elsewhere].map((scrip) => positions.of(scrip, 'M').netQuantity)).toEqual([
     30, 40,
   ]);
+  await button(portfolio, 'Close profitable').tap();
+  await page.getByText('10 of OMEGABNK on NSE: already closed on another exchange').waitFor();
 });
 
 test('The stock view knows where shares lie, and sells what was bought today by itself', async () => {

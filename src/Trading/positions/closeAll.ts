@@ -35,6 +35,8 @@ export interface Closing extends NamedOrder {
   position: fn_NetPosition;
   /** So much stays open until an order that waits at the exchange has closed it. */
   pending: number;
+  /** So much of it is closed by what he holds against it on another exchange. */
+  elsewhere: number;
   /** Why no order goes out for it. */
   refusal: string | undefined;
 }
@@ -191,7 +193,9 @@ async function closing(
 ): Promise<Closing> {
   const order = new fn_OrderEntryViewModel();
   const { ExchangeAllowed, LTP, Whole } = position;
-  const pending = Math.abs(held.closable(position)) - Math.abs(quantity);
+  const closes = Math.abs(held.closable(position));
+  const pending = closes - Math.abs(quantity);
+  const elsewhere = Math.abs(position.ordered.quantity) - closes;
   let refusal = ExchangeAllowed ? closingRefusal(position) : 'Square off not allowed';
   if (isSoldHolding(position, held)) refusal ??= 'Sold from your holdings, and not bought back';
   if (Attempt.isUnderWay(Whole)) refusal ??= UNDER_WAY;
@@ -205,5 +209,5 @@ async function closing(
     order.OnOrderTypesChange();
     refusal = await refusalOf(order, true);
   }
-  return { position, order, name, refusal, pending };
+  return { position, order, name, refusal, pending, elsewhere };
 }

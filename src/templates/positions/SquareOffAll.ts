@@ -30,7 +30,7 @@ export const SquareOffAll = (scope: SquareOffAllScope): TemplateResult => {
     closing.knowsOrders ? '' : ORDERS_UNKNOWN,
     ...marketNotes(sendable),
     ...whatStays(closing),
-    ...sendable.map((each) => partly(each)),
+    ...sendable.flatMap((each) => partly(each)),
     ...closing.stops.map(stopsStay),
     notJudged(closing),
   ];
@@ -56,10 +56,15 @@ export const StopsStay = ({ closing }: SquareOffAllScope): TemplateResult =>
 const quantityOf = ({ position }: Closing, quantity: number) =>
   shownQuantity(quantity, countsLots(position.SegmentId));
 
-const partly = (closing: Closing, name = ` of ${closing.name}`): string =>
-  closing.pending > 0
-    ? `${quantityOf(closing, closing.pending)}${name}: an order that closes it is pending`
-    : '';
+const partly = (closing: Closing, name = ` of ${closing.name}`): string[] =>
+  (
+    [
+      [closing.pending, 'an order that closes it is pending'],
+      [closing.elsewhere, 'already closed on another exchange'],
+    ] as const
+  )
+    .filter(([quantity]) => quantity > 0)
+    .map(([quantity, why]) => `${quantityOf(closing, quantity)}${name}: ${why}`);
 
 const detail = (closing: Closing) => {
   const { position, refusal } = closing;
@@ -67,7 +72,7 @@ const detail = (closing: Closing) => {
     name: scripDetail(position.ScripDetail, { note: product(position) }),
     figure: position.MTM === undefined ? '–' : gain(position.MTM),
     note: quantityOf(closing, position.Net_Qty),
-    below: reason(refusal ?? partly(closing, '')),
+    below: reason(refusal ?? partly(closing, '').join('. ')),
   });
 };
 
