@@ -9,7 +9,8 @@ import { topPositions } from './topPositions';
 test('Only what "Close losing" would close counts as losing', () => {
   const gains = [250.5, 0, -20, undefined, -0.05];
   const open = gains.map((MTM, place) => ({ Whole: `${place}`, Net_Qty: 10, MTM }) as fn_NetPosition);
-  const closed = { Whole: 'closed', Net_Qty: 0, MTM: -99 } as fn_NetPosition;
+  // of the first one, on another exchange
+  const closed = { Whole: '0', Net_Qty: 0, MTM: -99 } as fn_NetPosition;
   const { profits, losses, even, unjudged, MTM } = topPositions([...open, closed]);
   expect({ profits, losses, even, unjudged, MTM }).toEqual({
     ...{ profits: 1, losses: 2, even: 1, unjudged: 1 },
@@ -32,6 +33,12 @@ test.each<[string, Trade, Trade, { profits: string[]; losses: string[]; MTM: num
     ['B', 60, 5],
     ['S', 40, 2],
     { profits: ['NSE'], losses: [], MTM: 220 },
+  ],
+  [
+    'has sold a part of it on the other, for more than the rest loses',
+    ['B', 60, -5],
+    ['S', 40, -15],
+    { profits: ['NSE'], losses: [], MTM: 300 },
   ],
   ['has sold all of it on the other', ['B', 60, 5], ['S', 60, 2], { profits: [], losses: [], MTM: 0 }],
 ])(
@@ -66,8 +73,8 @@ test.each<[string, Trade, Trade, { profits: string[]; losses: string[]; MTM: num
       return exchanges(closing.closings.map(({ position }) => position));
     };
     expect({
-      profits: exchanges(top.ProfitPostion),
-      losses: exchanges(top.LoosePostion),
+      profits: exchanges(top.ProfitPostion.map(([position]) => position)),
+      losses: exchanges(top.LoosePostion.map(([position]) => position)),
       MTM: top.MTM,
     }).toEqual(told);
     expect([await closed('PROFIT'), await closed('LOSS')]).toEqual([told.profits, told.losses]);

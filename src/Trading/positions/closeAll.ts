@@ -19,6 +19,7 @@ import { sameScrip } from '../scrips/scrip';
 import { inWords } from '../scrips/termWords';
 import { ClosedPosition, closable, leftOf, NOT_SENT, UNDER_WAY, whileClosing } from './closing';
 import { Held } from './held';
+import { openGains } from './openGains';
 import { hasLeft, type NamedOrder, refusalOf, sendSeveral } from './severalOrders';
 import { closingRefusal, closingText } from './squareOff';
 
@@ -68,8 +69,12 @@ export class SquareOffAll {
     const held = await Held.of(positions, orders);
     // what is held against another exchange is closed by less there, and what has one name by one order
     const open = positions.filter((each) => held.closable(each) !== 0 && held.find(each) === each);
-    if (which !== 'ALL') await learnPrices(open.filter(({ MTM }) => MTM === undefined));
-    const chosen = open.filter(({ MTM = 0 }) => which === 'ALL' || (which === 'PROFIT' ? MTM > 0 : MTM < 0));
+    if (which !== 'ALL') await learnPrices(positions.filter(({ MTM }) => MTM === undefined));
+    const gains = openGains(positions);
+    const chosen = open.filter((each) => {
+      const gain = gains.get(each) ?? 0;
+      return which === 'ALL' || (which === 'PROFIT' ? gain > 0 : gain < 0);
+    });
     const unjudged = which === 'ALL' ? [] : open.filter(({ MTM }) => MTM === undefined);
     const shares = held.shared(chosen);
     const closings = chosen.map((each) =>
@@ -80,6 +85,11 @@ export class SquareOffAll {
 
   get sendable(): readonly Closing[] {
     return this.closings.filter(({ refusal }) => refusal === undefined);
+  }
+
+  /** Of this moment. */
+  get gains(): ReadonlyMap<fn_NetPosition, number | undefined> {
+    return openGains(this.held.positions);
   }
 
   get knowsOrders(): boolean {

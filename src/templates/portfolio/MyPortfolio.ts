@@ -5,7 +5,7 @@ import type { MyPortfolioScope } from '../../Controllers/portfolio/ctrl_MyPortfo
 import { gain } from '../../directives/gain';
 import { onward, record, titled } from '../../directives/record';
 import { addIcons, barButton, facts, listEnd, pair, pullToRefresh, summary, titleBar } from '../../framework';
-import type { fn_NetPosition } from '../../Trading/known/position';
+import type { TopPositions } from '../../Trading/portfolio/topPositions';
 import { rupees, signed, signedRupees } from '../../Trading/scrips/amounts';
 import { contractOnExchange } from '../../Trading/scrips/contractNames';
 import { amount, holdings } from './holdings';
@@ -132,12 +132,12 @@ function positions(scope: MyPortfolioScope): TemplateResult {
   });
 }
 
-const topList = (title: string, positions: readonly fn_NetPosition[]) =>
+const topList = (title: string, positions: TopPositions['ProfitPostion']) =>
   positions.length === 0
     ? nothing
     : html`<div role="group" aria-label=${title}>
         ${positions.map(
-          ({ ScripDetail, MTM }) =>
-            html`<div class="plain"><span>${contractOnExchange(ScripDetail)}</span>${gain(MTM!)}</div>`,
+          ([{ ScripDetail }, MTM]) =>
+            html`<div class="plain"><span>${contractOnExchange(ScripDetail)}</span>${gain(MTM)}</div>`,
         )}
       </div>`;

@@ -19,10 +19,9 @@ import { product } from './positionRows';
 /** What is closed, in one sum or one by one, and what is not. */
 export const SquareOffAll = (scope: SquareOffAllScope): TemplateResult => {
   const { closing, viewSqareoffDetails: isSummary } = scope;
-  const { closings, sendable } = closing;
-  const sum =
-    sendable.reduce((paise, { position }) => paise + Math.round((position.MTM ?? 0) * 100), 0) / 100;
-  const isKnown = sendable.some(({ position }) => position.MTM !== undefined);
+  const { closings, sendable, gains } = closing;
+  const known = sendable.map(({ position }) => gains.get(position)).filter((each) => each !== undefined);
+  const sum = known.reduce((paise, each) => paise + Math.round(each * 100), 0) / 100;
   const orders = sendable.length === 1 ? 'One order' : `${sendable.length} orders`;
   const notes = [
     whatIsDelivery(closing),
@@ -35,7 +34,7 @@ export const SquareOffAll = (scope: SquareOffAllScope): TemplateResult => {
     notJudged(closing),
   ];
   return html`<div class="fields">
-    <div>${orders} at market, MTM <span class="whole">${isKnown ? gain(sum, signedRupees(sum)) : '–'}</span></div>
+    <div>${orders} at market, MTM <span class="whole">${known.length > 0 ? gain(sum, signedRupees(sum)) : '–'}</span></div>
     ${notes.filter(Boolean).map((note) => html`<div>${note}</div>`)}
     <button
       class="quiet"
@@ -45,7 +44,7 @@ export const SquareOffAll = (scope: SquareOffAllScope): TemplateResult => {
     >
       ${isSummary ? 'Details' : 'Hide details'}
     </button>
-    ${isSummary ? nothing : html`<div role="list">${closings.map(detail)}</div>`}
+    ${isSummary ? nothing : html`<div role="list">${closings.map((each) => detail(each, gains.get(each.position)))}</div>`}
   </div>`;
 };
 
@@ -66,11 +65,11 @@ const partly = (closing: Closing, name = ` of ${closing.name}`): string[] =>
     .filter(([quantity]) => quantity > 0)
     .map(([quantity, why]) => `${quantityOf(closing, quantity)}${name}: ${why}`);
 
-const detail = (closing: Closing) => {
+const detail = (closing: Closing, MTM: number | undefined) => {
   const { position, refusal } = closing;
   return record({
     name: scripDetail(position.ScripDetail, { note: product(position) }),
-    figure: position.MTM === undefined ? '–' : gain(position.MTM),
+    figure: MTM === undefined ? '–' : gain(MTM),
     note: quantityOf(closing, position.Net_Qty),
     below: reason(refusal ?? partly(closing, '').join('. ')),
   });
