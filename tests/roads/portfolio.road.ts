@@ -202,7 +202,7 @@ test('The positions that lose are closed from the portfolio', async () => {
   const portfolio = await openPortfolio(page);
   await portfolio.getByText('2 with a profit, 1 with a loss').tap();
   const group = (name: string) => portfolio.getByRole('group', { name }).getByText(/ on /);
-  expect(await group('Losing').allTextContents()).toEqual(['ABCIND on NSE']);
+  await expect.poll(() => group('Losing').allTextContents()).toEqual(['ABCIND on NSE']);
   expect(await group('Most profitable').allTextContents()).toContain('ABCIND on BSE');
   await road.picture(page, 'portfolio-positions');
   desk().treat({ fill: 'all' });
