@@ -69,13 +69,14 @@ export class SquareOffAll {
     const held = await Held.of(positions, orders);
     // what is held against another exchange is closed by less there, and what has one name by one order
     const open = positions.filter((each) => held.closable(each) !== 0 && held.find(each) === each);
-    if (which !== 'ALL') await learnPrices(positions.filter(({ MTM }) => MTM === undefined));
+    if (which !== 'ALL')
+      await learnPrices(positions.filter(({ MTM, Net_Qty }) => MTM === undefined && Net_Qty !== 0));
     const gains = openGains(positions);
     const chosen = open.filter((each) => {
       const gain = gains.get(each) ?? 0;
       return which === 'ALL' || (which === 'PROFIT' ? gain > 0 : gain < 0);
     });
-    const unjudged = which === 'ALL' ? [] : open.filter(({ MTM }) => MTM === undefined);
+    const unjudged = which === 'ALL' ? [] : open.filter((each) => gains.get(each) === undefined);
     const shares = held.shared(chosen);
     const closings = chosen.map((each) =>
       closing(each, nameAmong(chosen, each), held, shares.get(each.Key) ?? 0),
