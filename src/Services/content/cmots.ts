@@ -50,6 +50,9 @@ const recordsIn = (record: unknown): ContentRecord[] =>
     (value): value is ContentRecord => typeof value === 'object' && value !== null,
   );
 
+/** Some lists have their rows beside the count, others are nothing but rows. */
+const rowsWithin = (list: unknown): unknown => (Array.isArray(list) ? list : (recordsIn(list)[0] ?? list));
+
 /** A list has no more rows than it counts, except for this one, which may count none. */
 const UNCOUNTED: QueryName = 'getSectorWiseNews';
 /** Where only the path is known all lists of an answer are read, except for this one: a screen shows its first. */
@@ -61,7 +64,7 @@ function listed(reply: unknown, place: string): { rows: ContentRecord[]; count: 
   const [listName, rowName] = place.split('.');
   const lists = listName ? [data?.[listName] as ContentRecord | undefined] : recordsIn(data);
   return lists.map((list) => {
-    const rows = rowsOf(rowName ? list?.[rowName] : (recordsIn(list)[0] ?? list));
+    const rows = rowsOf(rowName ? list?.[rowName] : rowsWithin(list));
     return { rows, count: numberOr(list?.['recordcount'], rows.length) };
   });
 }

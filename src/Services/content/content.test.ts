@@ -233,8 +233,9 @@ test('A list has no more rows than it counts, except for news of sectors', async
 test('Where only the path is known all lists are read, each as far as it counts', async () => {
   const currencies = { recordcount: '1', currency: [{ name: 'USD' }, { name: 'old' }] };
   const crosses = { recordcount: '1', cross: { name: 'EURUSD' } };
-  reply = { response: { data: { note: 'closed', currencies, crosses, none: { recordcount: '0' } } } };
-  expect(await CMOTSService.getForex()).toEqual([{ name: 'USD' }, { name: 'EURUSD' }]);
+  const metals = [{ name: 'GOLD' }, { name: 'SILVER' }];
+  reply = { response: { data: { note: 'closed', currencies, crosses, none: { recordcount: '0' }, metals } } };
+  expect(await CMOTSService.getForex()).toEqual([{ name: 'USD' }, { name: 'EURUSD' }, ...metals]);
   const results = { resultType: 'Yearly', CMOTCode: '476', records: 3, type: 'C' };
   expect(await CMOTSService.getCompanyResults(results)).toEqual([{ name: 'USD' }]);
 });
