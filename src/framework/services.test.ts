@@ -220,20 +220,23 @@ test('While an order trades each second, a notice that was taken away leaves him
     tell(`${lots} of 24 lots`);
     expect(shown()).toEqual([]);
   }
-  tell('GOLD has traded', 'GOLD');
+  // it must not seem to trade on afterwards
   tell('The rest was cancelled', 'NIFTY', cancelled);
-  expect(shown()).toEqual(['GOLD has traded', 'The rest was cancelled']);
+  expect(shown()).toEqual(['5 of 24 lots', 'The rest was cancelled']);
   vi.advanceTimersByTime(2000);
-  expect(shown()).toEqual(['5 of 24 lots']);
+  expect(shown()).toEqual([]);
 
   // a line about many stands for each of them
+  tell('GOLD has traded', 'GOLD');
+  vi.advanceTimersByTime(1000);
   for (const order of 'ABCDE') tell(order, order);
   vi.advanceTimersByTime(2000);
   expect(shown()).toEqual(['4 more have traded']);
   (place.lastElementChild as HTMLElement).click();
   vi.advanceTimersByTime(2000);
   for (const order of 'BC') tell(`${order} again`, order);
-  expect(shown()).toEqual([]);
+  tell('GOLD has traded again', 'GOLD');
+  expect(shown()).toEqual(['GOLD has traded again']);
   vi.advanceTimersByTime(3000);
   expect(shown()).toEqual(['B again', 'C again']);
 });

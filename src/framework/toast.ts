@@ -59,6 +59,8 @@ export class ToastMessage implements ToastService {
     const news = kind === 'letter' ? undefined : kind;
     const notice = { text, ms, news, isLetter };
     const isSame = (other: Notice) => (news ? isMore(news, other.news) : other.text === text);
+    // how it has ended, or gone on, is not read before what led there
+    if (news) this.putOff = this.putOff.filter(({ about, sum }) => about !== news.about || sum === news.sum);
     const standing = this.standing.find(isSame);
     const waiting = this.waiting.find(isSame);
     if (standing && news) this.goOn(standing, notice);
