@@ -241,6 +241,28 @@ test('While an order trades each second, a notice that was taken away leaves him
   expect(shown()).toEqual(['B again', 'C again']);
 });
 
+test('Of many orders that trade in parts each is counted once, also after a dialog', () => {
+  const [place, layers] = [document.createElement('div'), document.createElement('div')];
+  layers.className = 'layers';
+  document.body.append(layers);
+  const toasts = new ToastMessage(place);
+  const sum = (count: number) => `${count} more have traded`;
+  const tell = (text: string) => toasts.showToastMessage(text, 2000, { about: text[0], sum });
+  tell('A');
+  vi.advanceTimersByTime(1000);
+  for (const order of 'BCDEF') tell(order);
+  vi.advanceTimersByTime(1000);
+  expect(place.lastElementChild?.textContent).toBe('4 more have traded');
+  tell('C again');
+  const dialog = document.createElement('div');
+  layers.append(dialog);
+  toasts.giveWay();
+  expect(place.childElementCount).toBe(0);
+  layers.remove();
+  toasts.giveWay();
+  expect(Array.from(place.children, ({ textContent }) => textContent)).toEqual(['B', '4 more have traded']);
+});
+
 test('A trade that has just begun to stand there is read when he unlocks his phone, not one half read, nor by the next client', () => {
   const place = document.createElement('div');
   const shown = () => [...place.children].map((toast) => toast.textContent);

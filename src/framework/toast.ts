@@ -86,10 +86,12 @@ export class ToastMessage implements ToastService {
   }
 
   private takeBack(notices: readonly Standing[]): void {
+    const hasLater = ({ news }: Notice) => news && this.waiting.some((other) => isMore(news, other.news));
     this.waiting.unshift(
       ...notices
         .filter(({ isLast }) => !isLast)
-        .flatMap(({ text, ms, news, isLetter, parts }) => parts ?? { text, ms, news, isLetter }),
+        .flatMap(({ text, ms, news, isLetter, parts }) => parts ?? { text, ms, news, isLetter })
+        .filter((notice) => !hasLater(notice)),
     );
     for (const notice of notices) this.remove(notice);
   }
