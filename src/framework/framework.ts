@@ -81,6 +81,7 @@ export function createFramework(host: HTMLElement, settings: FrameworkSettings) 
     failed,
     title: settings.popupTitle,
     login: () => void State.go(settings.loginState),
+    isMissed: () => toasts.hasJustGone,
     nativeAlert: settings.nativeAlert,
   });
 

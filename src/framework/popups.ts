@@ -14,6 +14,8 @@ export interface PopupSettings {
   failed: Failed;
   title: () => string;
   login: () => void;
+  /** Whether a tap on the shade may have been meant for what lay there. */
+  isMissed: () => boolean;
   /** The device's own alert; false when it has none. */
   nativeAlert?: (text: string, closed: () => void, title: string, button: string) => boolean;
 }
@@ -168,7 +170,8 @@ export class PopupWindow implements PopupService {
       },
     };
     layer.addEventListener('click', (event) => {
-      if (event.target === layer && popup.tapOutsideCloses && this.open === 1) leave();
+      const isOutside = event.target === layer && !this.settings.isMissed();
+      if (isOutside && popup.tapOutsideCloses && this.open === 1) leave();
     });
     view.draw();
     drawing.show(view);

@@ -7,6 +7,8 @@ const MOST_SHOWN = 2;
 const MOST_NEWS = 3;
 /** For so long he can use what lay under a notice that he has taken away, though its order trades on. */
 const PUT_OFF_MS = 5000;
+/** A finger that comes so soon after a notice has gone was on its way to it. */
+const ON_ITS_WAY_MS = 400;
 
 interface Notice {
   text: string;
@@ -35,6 +37,7 @@ export class ToastMessage implements ToastService {
   private waiting: Notice[] = [];
   private standing: Standing[] = [];
   private putOff: News[] = [];
+  private lastGone = Number.NEGATIVE_INFINITY;
   private readonly below = new ResizeObserver(() => this.keepAbove());
   /** Pages side by side have buttons of their own. */
   private readonly moves = new MutationObserver(() => this.keepAbove());
@@ -166,7 +169,13 @@ export class ToastMessage implements ToastService {
     this.end(notice);
   }
 
+  /** Whether a tap may have been meant for a notice that is there no more. */
+  get hasJustGone(): boolean {
+    return performance.now() - this.lastGone < ON_ITS_WAY_MS;
+  }
+
   private end(notice: Standing): void {
+    this.lastGone = performance.now();
     this.remove(notice);
     this.makeRoom();
     this.showNext();

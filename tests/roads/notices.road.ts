@@ -309,6 +309,24 @@ test.each([
   },
 );
 
+test('Whose tap comes too late for a notice goes on watching the market depth', async () => {
+  const page = await logIn();
+  const order = await placeOrder(road.broker.world, share('OMEGABNK'), { 14: below(share('OMEGABNK')) });
+  await READ['the market depth']!(page);
+  await dialog(page).waitFor();
+  road.broker.world.trade(order.scrip, order.price, 10);
+  await page.locator('.toast').waitFor();
+  await page.evaluate(async () => {
+    const notices = document.querySelector('.toasts')!;
+    await new Promise((gone) => new MutationObserver(gone).observe(notices, { childList: true }));
+    document.querySelector<HTMLElement>('.layer.shade')!.click();
+  });
+  expect(await dialog(page).count()).toBe(1);
+  await page.waitForTimeout(500);
+  await page.evaluate(() => document.querySelector<HTMLElement>('.layer.shade')!.click());
+  expect(await dialog(page).count()).toBe(0);
+});
+
 test('What answers a tap in a dialog is read at once, beside its buttons', async () => {
   const page = await road.logIn({ path: '/tests/pages/screens.html', width: 360, height: 640 });
   await DIALOGS['Add alert']!.open(page);
