@@ -263,7 +263,8 @@ export class ShownLine {
 
   /** The positions have all that was expected, but for the `rest`. */
   private include(quantity: number, proven: readonly Expected[], rest: Expected[] = []): void {
-    this.included.push(...proven.map(({ change }) => change));
+    const has = this.expected.filter((each) => each.isEarly || proven.includes(each));
+    this.included.push(...has.map(({ change }) => change));
     this.expected = rest;
     this.base = quantity;
   }

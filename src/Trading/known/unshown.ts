@@ -233,7 +233,7 @@ export function tookPositions({ type, startedAt, records }: Reading): void {
     shown.set(type, first);
   }
   shown.get(type)!.take(quantities, startedAt);
-  told = told.filter((each) => each.shownAt === undefined || each.latest > performance.now());
+  told = told.filter(({ latest }) => latest > startedAt);
   tellFollowers();
 }
 

@@ -7,10 +7,21 @@ import { Global } from '../../Common/Global';
 import { SendLogOut } from '../../Common/login/sessionEnd';
 import { ScenaGlobal } from '../../Common/ScenaGlobal';
 import { clientId } from '../../communicator/orderNumbers';
-import { fn_AppInfoResponse } from '../../communicator/records';
 import { ordersNow } from '../known/ordersNow';
 import { EXPIRY } from '../known/readPositions';
-import { beside, books, client, desk, heldOf, openModel, pause, ROADS, refuseInPart, trade } from './fixture';
+import {
+  beside,
+  books,
+  client,
+  connect,
+  desk,
+  heldOf,
+  openModel,
+  pause,
+  ROADS,
+  refuseInPart,
+  trade,
+} from './fixture';
 
 turnClock();
 
@@ -30,11 +41,6 @@ async function logInAnew(): Promise<void> {
   await expect.poll(() => Global.IsGuestUser, { interval: 2 }).toBe(true);
   await desk.logIn(account);
 }
-
-const connect = () => {
-  for (const AppChannelStatus of ['Disconnected', 'Connected'])
-    Global.pubsub.publish('AIRES', Object.assign(new fn_AppInfoResponse(), { AppChannelStatus }));
-};
 
 function holdShares(): void {
   const scrip = desk.scrip(SHARE);

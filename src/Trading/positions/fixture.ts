@@ -5,6 +5,7 @@ import { placeOrder } from '../../../tests/orders';
 import { Global } from '../../Common/Global';
 import { ScenaGlobal } from '../../Common/ScenaGlobal';
 import { whatStays } from '../../Controllers/positions/squareOffAll';
+import { fn_AppInfoResponse } from '../../communicator/records';
 import type { DeliveryScope } from '../../DPGateway/delivery';
 import { ordersNow } from '../known/ordersNow';
 import { DAILY, type PositionType } from '../known/readPositions';
@@ -20,6 +21,12 @@ export const desk = openOrderDesk();
 export const client = () => [...desk.broker.world.sessions].at(-1)!.account;
 export const books = (account = client()) => desk.books.books(account);
 export const pause = (ms: number) => new Promise((end) => setTimeout(end, ms));
+
+/** From then on news tell of orders, and nobody has to ask for them. */
+export function connect(): void {
+  for (const AppChannelStatus of ['Disconnected', 'Connected'])
+    Global.pubsub.publish('AIRES', Object.assign(new fn_AppInfoResponse(), { AppChannelStatus }));
+}
 
 /** A future on one exchange, and a share on two. */
 export const HELD: readonly (readonly [Partial<Scrip>, number])[] = [

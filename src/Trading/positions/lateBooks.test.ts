@@ -6,7 +6,7 @@ import { turnClock } from '../../../tests/turnedClock';
 import { ScenaGlobal } from '../../Common/ScenaGlobal';
 import { ordersNow } from '../known/ordersNow';
 import { DAILY, EXPIRY, readPositions } from '../known/readPositions';
-import { beside, books, desk, heldOf, openModel, pause, ROADS, scope, trade } from './fixture';
+import { beside, books, connect, desk, heldOf, openModel, pause, ROADS, scope, trade } from './fixture';
 import { Held } from './held';
 
 turnClock();
@@ -258,3 +258,44 @@ test('Who closes from his portfolio sells no more than he holds, though other po
   await pause(1100);
   expect(heldOf('ABCIND', 'M')).toBe(0);
 });
+
+/** Each ends with a look at his portfolio, which lacks a sale that his positions of the day have shown. */
+const LOOKS: Record<string, () => Promise<unknown>> = {
+  async 'has what another order has bought, too'() {
+    await order(SELL, 20, 1000);
+    await readPositions(DAILY);
+    await pause(5000);
+    await order(BUY, 20, 1000);
+    await readPositions(EXPIRY);
+    await pause(1000);
+  },
+  async 'never shows it'() {
+    await keepPortfolio();
+    await order(SELL, 20, 1000);
+    await readPositions(DAILY);
+    await pause(5000);
+    await readPositions(EXPIRY);
+  },
+  async 'has not shown it for a minute, nor another one that nobody told'() {
+    await keepPortfolio();
+    await order(SELL, 20);
+    await order(SELL, 10, Infinity);
+    await pause(5000);
+    await readPositions(EXPIRY);
+    await pause(60_000);
+  },
+};
+
+test.each(Object.keys(LOOKS))(
+  'Who has sold a part and looked at his portfolio closes all the rest, where it %s',
+  async (look) => {
+    hold(60, 0);
+    connect();
+    await openModel();
+    await pause(10_000);
+    await LOOKS[look]!();
+    await ROADS['form']!();
+    await trade();
+    expect(heldOf('ABCIND', 'M')).toBe(0);
+  },
+);
