@@ -93,17 +93,18 @@ export const mayStillCome = (
 
 /**
  * Those that a message may mean: some name no scrip, and some no product. Of two into one product the quantity tells which
- * it is.
+ * it is. A refusal may name the product that stays: where nothing is to become that one, what is to leave it is meant.
  */
-export function meantBy<One extends { request: Readonly<fn_PosConvRequest> }>(
-  { Token, Position, Quantity }: fn_OnlineResponse,
+export function meantBy<One extends { request: Readonly<fn_PosConvRequest>; heardAt?: number }>(
+  { Token, Position, Quantity, isRefusal }: fn_OnlineResponse,
   all: readonly One[],
 ): readonly One[] {
-  const named = all.filter(
-    ({ request }) =>
-      (Token === '' || sameId(request.Token, Token)) &&
-      (!Position?.Product || request.ProductType === Position.Product),
-  );
+  const product = Position?.Product;
+  const ofScrip = all.filter(({ request }) => Token === '' || sameId(request.Token, Token));
+  const into = ofScrip.filter(({ request }) => !product || request.ProductType === product);
+  const isUnderWay = ({ heardAt }: One) => heardAt === undefined;
+  const leaving = ofScrip.filter((one) => isUnderWay(one) && one.request.SourceProductType === product);
+  const named = isRefusal && leaving.length > 0 && !into.some(isUnderWay) ? leaving : into;
   const alike = named.filter(({ request }) => Number(request.Quantity) === Quantity);
   return alike.length > 0 ? alike : named;
 }

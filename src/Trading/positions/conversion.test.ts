@@ -7,9 +7,12 @@ import { Attempt } from '../../Common/attempt';
 import { Global } from '../../Common/Global';
 import { fn_UpdateProductType } from '../../Common/login/loginTerms';
 import { ScenaGlobal } from '../../Common/ScenaGlobal';
+import { CONVERSION_ENDED } from '../../communicator/messageCodes';
+import { ResponseStore } from '../../communicator/responseStore';
 import type { DeliveryScope } from '../../DPGateway/delivery';
 import { ReleasedShares } from '../../DPGateway/releasedShares';
 import { convertPosition } from '../books/conversion';
+import { LATEST_MS } from '../known/absentOrders';
 import { LONGEST_WAIT_MS } from '../known/holds';
 import { GetProductTypeValue } from '../known/orderCodes';
 import { canConvert, withLegs } from '../known/orderRecord';
@@ -384,6 +387,30 @@ test.each<[string, string, Treatment, number, string]>([
   await pause(LAG_MS + 100);
   expect([isHeld(earlier), isHeld(made)]).toEqual([false, true]);
 });
+
+test.each([false, true])(
+  'A refusal that names the product that stays is told once and frees the position, after a conversion into it: %s',
+  async (isOther) => {
+    const { world } = desk.broker;
+    const [refused, made] = await twoConversions('M');
+    const { push } = world;
+    world.push = (text, ...to) => push(text.replace('|368=D|', '|368=M|'), ...to);
+    if (isOther) {
+      await send(made, {});
+      await expect.poll(() => isHeld(made), { interval: 5 }).toBe(false);
+    }
+    const told = vi.spyOn(ResponseStore, 'SendOnlineResponse');
+    const sentAt = performance.now();
+    await send(refused, { refuse: 'No margin' });
+    await expect.poll(() => isHeld(refused), { interval: 5 }).toBe(false);
+    expect(performance.now() - sentAt).toBeLessThan(1000);
+    await pause(LATEST_MS + LAG_MS);
+    const refusals = told.mock.calls.filter(
+      ([record]) => record?.MsgCode === CONVERSION_ENDED && record.isRefusal,
+    );
+    expect(refusals).toHaveLength(1);
+  },
+);
 
 /** All that is open, or more. */
 const AMOUNTS: readonly (readonly [QuantityKind, readonly [bought: number, sold: number]])[] = [
