@@ -67,3 +67,19 @@ test('What one kind of positions has only by the clock, and the other surely lac
   for (const line of [first, other, first]) line.take(60, performance.now());
   expect(sale.shownAt).toBeUndefined();
 });
+
+test.each([
+  ['had come before its order left: then it is missing', 1000, true],
+  ['was on its way when its order left: then it may be the sale', -1000, false],
+])('Before a sale is told positions change by as much, in an answer that %s', (_, laterMs, isMissing) => {
+  const line = new ShownLine(60);
+  const askedAt = performance.now();
+  vi.advanceTimersByTime(2000);
+  line.take(30, askedAt);
+  const leftAt = performance.now() + laterMs;
+  vi.advanceTimersByTime(2000);
+  const sale = new Change('', '', -30, LAG_MS, leftAt, undefined, leftAt);
+  line.expect(sale, true);
+  line.take(30, performance.now());
+  expect(sale.isMissing).toBe(isMissing);
+});

@@ -46,6 +46,8 @@ export class Change {
     /** It has traded no sooner than then; not a number where nobody can say. */
     readonly since = Number.NaN,
     readonly order?: KnownOrder,
+    /** When its order has left, where this device has sent it. */
+    readonly leftAt = Number.NEGATIVE_INFINITY,
   ) {
     this.until = this.at + ms;
   }
@@ -116,6 +118,11 @@ export class ShownLine {
     return this.untold.by === 0;
   }
 
+  /** The same since an order has left: what had changed them before was another trade. */
+  isClearSince(leftAt: number): boolean {
+    return this.isClear || this.untold.at < leftAt;
+  }
+
   /** Already the positions that were asked for then had changed by what nobody has told. */
   hadChanged(askedAt: number): boolean {
     return !this.isClear && this.untold.from <= askedAt;
@@ -128,7 +135,7 @@ export class ShownLine {
 
   /** `isLater`: it has traded since the positions were first read, and `base` lacks it unless they were quicker. */
   expect(change: Change, isLater: boolean): void {
-    const isEarly = isLater && this.takeUntold(change.by);
+    const isEarly = isLater && this.takeUntold(change);
     this.expected.push({ change, isNew: isLater && !isEarly, isEarly });
     if (isLater) this.takeUntoldTogether();
   }
@@ -149,8 +156,8 @@ export class ShownLine {
   }
 
   /** The positions may have changed by this trade before its message came. */
-  private takeUntold(by: number): boolean {
-    const isUntold = !(this.timesUntold(by) < 1);
+  private takeUntold({ by, leftAt }: Change): boolean {
+    const isUntold = !(this.timesUntold(by, leftAt) < 1);
     if (isUntold) this.untold.by -= by;
     return isUntold;
   }
@@ -158,9 +165,12 @@ export class ShownLine {
   /** The same for the last few trades: an answer may have shown them at once, before any of their messages came. */
   private takeUntoldTogether(): void {
     let sum = 0;
+    let lastLeftAt = Number.NEGATIVE_INFINITY;
     for (let first = this.expected.length - 1; this.expected[first]?.isNew; first--) {
-      sum += this.expected[first]!.change.by;
-      if (this.timesUntold(sum) !== 1) continue;
+      const { by, leftAt } = this.expected[first]!.change;
+      sum += by;
+      lastLeftAt = Math.max(lastLeftAt, leftAt);
+      if (this.timesUntold(sum, lastLeftAt) !== 1) continue;
       for (const each of this.expected.slice(first)) Object.assign(each, { isNew: false, isEarly: true });
       this.untold.by = 0;
       return;
@@ -178,22 +188,22 @@ export class ShownLine {
     this.untold = { by, at: performance.now(), from: this.isClear ? askedAt : this.untold.from };
   }
 
-  /** The positions have changed by just so much without a message. */
-  hasShown(by: number): boolean {
-    return this.timesUntold(by) === 1;
+  /** The positions have changed by just so much without a message, and not before these orders had left. */
+  hasShown(by: number, leftAt: number): boolean {
+    return this.timesUntold(by, leftAt) === 1;
   }
 
   /** The order book tells of a trade that no message has told: true where the positions have changed by it already. */
-  explain(by: number): boolean {
-    const times = this.timesUntold(by);
+  explain(by: number, leftAt: number): boolean {
+    const times = this.timesUntold(by, leftAt);
     if (times > 0) this.untold.by -= times < 1 ? this.untold.by : by;
     return times >= 1;
   }
 
-  /** So many trades of this size would explain what is untold: 0.5 where it is half of one. */
-  private timesUntold(by: number): number {
+  /** So many trades of this size would explain what is untold since their order has left: 0.5 where it is half of one. */
+  private timesUntold(by: number, leftAt: number): number {
     const { untold } = this;
-    return performance.now() - untold.at > LATE_MS ? 0 : untold.by / by;
+    return performance.now() - untold.at > LATE_MS || this.isClearSince(leftAt) ? 0 : untold.by / by;
   }
 
   /** The positions that were asked for then say this quantity. */

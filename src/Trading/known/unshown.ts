@@ -93,7 +93,7 @@ export function expectChange(
   since?: number,
   order?: KnownOrder,
 ): Change {
-  const change = new Change(line, symbol, by, ms, since, order);
+  const change = new Change(line, symbol, by, ms, since, order, order && sentAt(order));
   for (const each of shown.values()) each.expect(change);
   told.push(change);
   return change;
@@ -126,6 +126,7 @@ function changeIn({ row, order, quantity, at, since }: BookedTrade) {
     ms: at + LAG_MS - performance.now(),
     since: product === '' ? Number.NaN : since,
     order,
+    leftAt: sentAt(order),
   };
 }
 
@@ -140,11 +141,13 @@ function expectOn(line: string, told: readonly ReturnType<typeof changeIn>[]): v
     ({ ms, since }) => ms > 0 || isLater(since) || lines.some((each) => each.hadChanged(now + ms)),
   );
   const sum = trades.reduce((all, { by }) => all + by, 0);
-  if (lines.map((each) => each.hasShown(sum) && each.explain(sum)).includes(true)) return;
+  const lastLeftAt = Math.max(...trades.map(({ leftAt }) => leftAt));
+  const hasShownAll = (each: ShownLine) => each.hasShown(sum, lastLeftAt) && each.explain(sum, lastLeftAt);
+  if (lines.map(hasShownAll).includes(true)) return;
   let isClear = true;
-  for (const { symbol, by, ms, since, order } of trades) {
-    isClear &&= lines.every((each) => each.isClear);
-    if (lines.map((each) => each.explain(by)).includes(true)) {
+  for (const { symbol, by, ms, since, order, leftAt } of trades) {
+    isClear &&= lines.every((each) => each.isClearSince(leftAt));
+    if (lines.map((each) => each.explain(by, leftAt)).includes(true)) {
       // where it may be older than they are, one of the next trades may have changed them in its place
       isClear = isLater(since);
       continue;

@@ -299,3 +299,24 @@ test.each(Object.keys(LOOKS))(
     expect(heldOf('ABCIND', 'M')).toBe(0);
   },
 );
+
+test.each(['form', 'all'].flatMap((road) => ['told', 'not told'].map((news) => [road, news] as const)))(
+  'Who closes by "%s" what a sale without a word has left sells it once, %s, though his positions are 7 s late',
+  async (road, news) => {
+    hold(60, 7000);
+    connect();
+    await openModel();
+    await pause(10_000);
+    const scrip = desk.scrip(SHARE);
+    books().positions.of(scrip, 'M').book('S', 30, desk.broker.world.quote(scrip).last);
+    await readPositions(DAILY);
+    desk.books.treat({ fill: 'all', ...(news === 'not told' && { told: 'never' }) });
+    await ROADS[road]!();
+    await expect.poll(() => desk.books.orders[0]?.status, { interval: 2 }).toBe('EXECUTED');
+    await pause(4000);
+    await ROADS[road]!();
+    await trade();
+    await pause(7100);
+    expect(heldOf('ABCIND', 'M')).toBe(0);
+  },
+);
