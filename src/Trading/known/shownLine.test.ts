@@ -68,6 +68,17 @@ test('What one kind of positions has only by the clock, and the other surely lac
   expect(sale.shownAt).toBeUndefined();
 });
 
+test('Positions that show only the sale before they were opened lack the next one, however long ago it was', () => {
+  const line = new ShownLine(60);
+  const [earlier, later] = [new Change('', '', -20, LAG_MS), new Change('', '', -40, LAG_MS)];
+  // nobody can say yet whether the first answer had it
+  line.expect(earlier, false);
+  line.expect(later, true);
+  vi.advanceTimersByTime(LAG_MS);
+  line.take(40, performance.now());
+  expect([earlier.isMissing, later.isMissing]).toEqual([false, true]);
+});
+
 test.each([
   ['had come before its order left: then it is missing', 1000, true],
   ['was on its way when its order left: then it may be the sale', -1000, false],

@@ -227,9 +227,11 @@ export class ShownLine {
     } else {
       for (const { change, isNew } of expected) if (!isNew) change.judgeByTime(askedAt);
       const old = all.at(-1)! - steps.at(-1)!;
-      // the answer also fits a `base` without the old ones, and then it has others of the news
-      if (old !== 0 && steps.includes(quantity - old))
-        for (const { change } of news) change.judgeByTime(askedAt);
+      // so many of the news the answer has if `base` is without the old ones
+      const had = old === 0 ? -1 : steps.indexOf(quantity - old);
+      const isSure = !steps.includes(quantity) && steps.lastIndexOf(quantity - old) === had;
+      if (had === 0 && isSure) miss(news, askedAt);
+      else if (had >= 0) for (const { change } of news) change.judgeByTime(askedAt);
       else this.compare(quantity, askedAt, news, steps);
     }
   }
