@@ -601,6 +601,21 @@ test.each([
   }
 });
 
+test.each([320, 390])(
+  'A price band in lakhs takes one line with the largest letters, also %i px wide',
+  async (width) => {
+    const page = await road.logIn({ path: SCREENS, width, height: 568 });
+    await page.addStyleTag({ content: 'html { text-size-adjust: 200% !important }' });
+    const scrip = scripOf({ ...KINDS['commodity'], symbol: 'SILVER' });
+    await open(page, textOf(scrip));
+    const band = page.getByText(bandOf(scrip), { exact: true });
+    await band.waitFor();
+    const lines = (place: HTMLElement) =>
+      place.clientHeight / Number.parseFloat(getComputedStyle(place).lineHeight);
+    expect(await band.evaluate(lines)).toBeCloseTo(1, 1);
+  },
+);
+
 /** At phone width, light and dark. */
 test.each([false, true])('How order entry looks, dark: %s', async (dark) => {
   const mode = dark ? 'dark' : 'light';
