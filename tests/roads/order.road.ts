@@ -601,6 +601,22 @@ test.each([
   }
 });
 
+test('Who goes from the keyboard straight to the button reads before he confirms that his price lies outside the band', async () => {
+  const page = await road.logIn({ path: SCREENS });
+  await open(page, textOf(scripOf(SHARE)));
+  await page.getByText(bandOf(scripOf(SHARE)), { exact: true }).waitFor();
+  await enter(page.getByLabel('Price', { exact: true }));
+  await page.keyboard.type('9000');
+  await page.locator('.order-submit .main').tap();
+  const outside = page.getByText(/^The price lies outside today's band: [\d,.]+ or less\.$/);
+  await outside.waitFor();
+  await page.locator('.modal').getByRole('button', { name: 'Back' }).tap();
+  await button(page, 'Market').tap();
+  await page.locator('.order-submit .main').tap();
+  await page.getByText('At market', { exact: true }).waitFor();
+  expect(await outside.count()).toBe(0);
+});
+
 test.each([320, 390])(
   'A price band in lakhs takes one line with the largest letters, also %i px wide',
   async (width) => {

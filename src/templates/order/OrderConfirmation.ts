@@ -15,10 +15,11 @@ import { scripDetail } from '../../directives/scripDetail';
 import { barButton, titleBar } from '../../framework';
 import { countsLots, shownQuantity } from '../../Trading/exchange/lotSizes';
 import { sessionOf } from '../../Trading/exchange/marketSession';
-import { contractOf } from '../../Trading/order';
+import { contractOf, passedEnd } from '../../Trading/order';
 import type { OrderDetailValues } from '../../Trading/order/orderDetails';
 import { DisplayMarginDD, ReturnPrecisionForPrice } from '../../Trading/order/orderForm';
 import { HAS_OPENED, PRE_OPENS } from '../../Trading/order/sending';
+import { bandText } from './orderForm';
 import './OrderConfirmation.css';
 
 export const CONFIRMED = 'confirmed-order';
@@ -28,7 +29,9 @@ export const OrderConfirmation = (scope: OrderEntryScope): TemplateResult => {
   const order = scope.OrderModel.dcOrderDetails.items;
   const side = sideOf(order);
   const isChange = order.ModifyFlag === true;
-  const { CheckedCost: cost, closes, endedByClose, renewalNote } = scope.OrderModel;
+  const { CheckedCost: cost, closes, endedByClose, hasPrice, Precision, renewalNote } = scope.OrderModel;
+  // who goes from the keyboard straight to the button has not seen it below his price
+  const passed = hasPrice && passedEnd(scope.OrderModel);
   const turn = endedByClose || scope.OrderModel.marketTurn;
   const isAfterMarket = !endedByClose && sessionOf(order.MarketStatus) === 'AMO';
   return html`${titleBar(isChange ? 'Confirm the change' : 'Confirm your order', {
@@ -45,6 +48,7 @@ export const OrderConfirmation = (scope: OrderEntryScope): TemplateResult => {
           ${turn ? html`<p class="reason" role="alert">${[HAS_OPENED, PRE_OPENS].includes(turn) ? `${turn} The order goes there at once.` : turn}</p>` : nothing}
           ${renewalNote ? html`<p class="reason" role="alert">${renewalNote}</p>` : nothing}
           ${closes?.stays ? html`<p class="reason">${closes.stays}</p>` : nothing}
+          ${passed ? html`<p class="reason">The price lies outside today's band: ${bandText(passed, Precision)}.</p>` : nothing}
           ${
             scope.OrderModel.isUnpriced
               ? html`<p class="reason" role="alert">No price is known. The order trades at whatever the market gives.</p>`

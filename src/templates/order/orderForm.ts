@@ -119,7 +119,7 @@ function limits(order: Order): unknown {
   return tick && band ? html`<span class="spare">${tick} · </span>${band}` : tick || band;
 }
 
-function bandText([low, high]: PriceBand, decimals: number): string {
+export function bandText([low, high]: PriceBand, decimals: number): string {
   const shown = (price: number) => FormatNumber(price, decimals);
   if (low > 0 && high > 0) return `${shown(low)} to ${shown(high)}`;
   if (low > 0) return `${shown(low)} or more`;
