@@ -3,7 +3,8 @@ import { guardedAsync } from '../../Common/failures';
 import { Global } from '../../Common/Global';
 import { soon } from '../../Common/soon';
 import type { fn_AppInfoResponse } from '../../communicator/records';
-import { bookOfClient, type KnownOrder } from './knownOrders';
+import { type KnownOrder, sentAt } from './knownOrders';
+import { LAG_MS } from './tradeNews';
 
 /** What has traded before a login, or in a gap of the connection, no message tells. */
 
@@ -15,9 +16,12 @@ atSessionEnd((isRenewed) => {
   if (!isRenewed) gapEndedAt = Number.NEGATIVE_INFINITY;
 });
 
-/** Then `traded` is all that has traded of it. */
-export const isAllHeard = ({ isCounted, since }: KnownOrder): boolean =>
-  isCounted && Math.max(since, bookOfClient().askedAt) > gapEndedAt;
+/** Then `traded` is all that has traded of it. A book that has its end, too, does not lag behind its trades. */
+export const isAllHeard = (order: KnownOrder): boolean =>
+  order.isCounted &&
+  (order.isClosed ||
+    sentAt(order) > gapEndedAt ||
+    Math.max(order.since, order.countedAt ?? 0) - gapEndedAt >= LAG_MS);
 
 let asked: Promise<unknown> | undefined;
 

@@ -59,6 +59,8 @@ export interface KnownOrder {
   mistaken: number;
   /** `traded` counts every trade of it: not yet for an order that was there before this login. */
   isCounted: boolean;
+  /** When the book was asked by which it was last compared. */
+  countedAt?: number;
   isOver: boolean;
   /** The book has told its end, too: a message of that says nothing of trades that were missed before. */
   isClosed?: boolean;
@@ -180,6 +182,7 @@ const nothingHeard = () => ({
   heard: new Set(),
   heardAt: undefined,
   heardIn: undefined,
+  countedAt: undefined,
 });
 
 /** All that was known of it was another order's. */

@@ -455,6 +455,17 @@ const trade = (order: Order, quantity: number) => {
   channel.broker.world.trade(scrip(), order.price, quantity);
 };
 const holdBook = () => channel.broker.behave('GetOrderBookCalyrApp', { answer: 'none' });
+/** Its next answer has the order as it was before. */
+function lagBehind(order: Order, traded: number): void {
+  const answer: ServiceMethod = (call) => {
+    const now = { ...order };
+    Object.assign(order, { status: 'PENDING', traded });
+    const reply = orderBook['TradingJSONWCF.svc/GetOrderBookCalyrApp']!(call);
+    Object.assign(order, now);
+    return reply;
+  };
+  channel.broker.behave('GetOrderBookCalyrApp', { answer, times: 1 });
+}
 
 test.each<[string, number, (order: Order) => unknown, RegExp]>([
   [
@@ -467,6 +478,25 @@ test.each<[string, number, (order: Order) => unknown, RegExp]>([
   ['nothing has traded', 0, () => {}, /^Cancelled by the broker: Buy 10 ABCIND at [\d,.]+$/],
   ['it had traded before this login', 4, () => logInAnew(), /, of which 4 have traded$/],
   ['it has traded on in a gap', 4, (order) => afterGap(() => trade(order, 2)), /, of which 6 have traded$/],
+  [
+    'and a screen has read the book since',
+    4,
+    async (order) => {
+      await afterGap(() => trade(order, 2));
+      await pause(100);
+      await ordersNow();
+    },
+    /, of which 6 have traded$/,
+  ],
+  [
+    'and the book lags behind',
+    4,
+    async (order) => {
+      await afterGap(() => trade(order, 2));
+      lagBehind(order, 4);
+    },
+    /\. See the order book for what has traded$/,
+  ],
   [
     'and no book says what had traded before',
     4,
@@ -492,6 +522,24 @@ test.each<[string, number, (order: Order) => unknown, RegExp]>([
     ]);
   },
 );
+
+test('What another device has ordered in a gap is counted from its first trade', async () => {
+  const { broker } = channel;
+  channel.logIn(true);
+  await broker.receivesMessage('255');
+  await ordersNow();
+  desk().treat({ fill: 4 });
+  let order!: Order;
+  await afterGap(async () => {
+    order = await placeOrder(broker.world, scrip());
+    await pause(100);
+  });
+  await pause(100);
+  trade(order, 2);
+  await pause(100);
+  desk().end(order, 'A.CANCEL');
+  await until(() => expect(channel.toasts).toContainEqual(expect.stringMatching(/^Canc.*, of which 6 have/)));
+});
 
 test('What the book is asked for one client is not told to the next, who reads of his own orders', async () => {
   const { broker } = channel;

@@ -160,7 +160,7 @@ function tellMissed(
     Object.assign(order, { isOver: true, isAnswered: true });
   delete order.isDenied;
   const endsNow = hasEnded && !order.isOver;
-  order.isClosed = hasEnded;
+  Object.assign(order, { isClosed: hasEnded, countedAt: askedAt });
   if (!order.isCounted) {
     order.traded = Math.max(traded, order.traded);
     order.isCounted = true;
