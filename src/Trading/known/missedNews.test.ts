@@ -541,6 +541,19 @@ test('What another device has ordered in a gap is counted from its first trade',
   await until(() => expect(channel.toasts).toContainEqual(expect.stringMatching(/^Canc.*, of which 6 have/)));
 });
 
+test('Of what the gateway refuses nothing has traded, also behind a gap', async () => {
+  channel.logIn(true);
+  await channel.broker.receivesMessage('255');
+  desk().treat({ refuse: 'Server busy', refusedBy: 'gateway', arrivesLateMs: 1000 });
+  Global.pubsub.publish('OEREQ', request({ ClientOrderNumber: ++Global.User.ClientOrderNumber }));
+  await afterGap(() => {});
+  holdBook();
+  await pause(1800);
+  expect(channel.toasts).toEqual([
+    expect.stringMatching(/^Rejected: Buy 10 ABCIND at [\d,.]+\. Server busy$/),
+  ]);
+});
+
 test('What the book is asked for one client is not told to the next, who reads of his own orders', async () => {
   const { broker } = channel;
   channel.logIn(true);

@@ -1,6 +1,6 @@
 import { Constants } from '../../Common/constants';
 import { numberOr, sameId } from '../../Common/numbers';
-import { BRACKET_TOLD, STOP_LOSS_TRIGGERED } from '../../communicator/messageCodes';
+import { BRACKET_TOLD, ORDER_ACKNOWLEDGED, STOP_LOSS_TRIGGERED } from '../../communicator/messageCodes';
 import { ORDER_STATUSES } from '../../communicator/orderTerms';
 import type { fn_OnlineResponse } from '../../communicator/records';
 import { inWords, NOT_LEFT, orderInShort } from '../../communicator/requestEndings';
@@ -41,12 +41,14 @@ export function wordNotices(askBook: () => Promise<unknown>): void {
     const name = nameOf(order, record);
     if (!name) return;
     if (is === 'refused' || isUnexpected || isTriggered(record)) {
+      // what the gateway refuses has never been at the exchange
+      const mayHaveTraded = isOver && record.MsgCode !== ORDER_ACKNOWLEDGED;
       const tell = () => {
-        const what = isOver ? name + tradedOf(order) : name;
+        const what = mayHaveTraded ? name + tradedOf(order) : name;
         record.Notice = `${outcomeOf(order, record)}: ${[what, record.Reason].filter(Boolean).join('. ')}`;
       };
       tell();
-      if (isOver && !isAllHeard(order))
+      if (mayHaveTraded && !isAllHeard(order))
         record.isComplete = catchUp(askBook).then(() => {
           if (record.order === numbers) tell();
         });
