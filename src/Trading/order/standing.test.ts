@@ -71,9 +71,9 @@ test.each<[string, fn_OnlineResponse[], string | undefined, string]>([
   ['its cancellation was refused', [refused('3'), pending], 'Pending', 'It waits at the exchange.'],
   [
     'it was made larger elsewhere',
-    [trade(10), told({ MsgCode: '122', SubMsgCategory: '5', OrderQuantity: 30 }), pending],
+    [trade(4000), told({ MsgCode: '122', SubMsgCategory: '5', OrderQuantity: 10_000 }), pending],
     'Part executed',
-    '10 of 30 ABCIND bought.',
+    '4,000 of 10,000 ABCIND bought.',
   ],
   [
     'the broker has cancelled it',

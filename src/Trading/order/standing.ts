@@ -11,6 +11,7 @@ import type { OrderRow } from '../known/orderRecord';
 import { countsAsPending, wordOfCode, wordOfStatus } from '../known/orderStatus';
 import { type OrderWord, orderInWords, paidInWords, stateOf, tradedQuantity } from '../known/orderWords';
 import { ENDED_BY_CLOSE, isEndedByClose, stillTrades } from '../known/stillTrades';
+import { groupDigits } from '../scrips/prices';
 import { validityOf } from './fillOrderRequest';
 import type { Entered } from './orderDetails';
 import { CalculateDiscQty } from './requestCodes';
@@ -87,7 +88,7 @@ function entered(request: SentRequest, all: readonly fn_OnlineResponse[]): Stand
   const whole = known?.OrderQuantity ?? numberOr(Qty, 0);
   const traded = records.reduce((sum, { quantity }) => sum + quantity, 0);
   const shown = shownQuantity(whole, countsLots(MarketSegID));
-  const done = `${traded} of ${shown} ${scrip} ${wordOfTrade(OrderSide)}.`;
+  const done = `${groupDigits(String(traded))} of ${shown} ${scrip} ${wordOfTrade(OrderSide)}.`;
   const status = records.find(({ SubMsgCategory }) => SubMsgCategory !== '')?.SubMsgCategory ?? '';
   const word = wordOfCode(status);
   if (word === 'Executed' || (whole > 0 && traded >= whole)) {
@@ -120,7 +121,8 @@ function changed(
 ): Standing {
   const traded = row ? tradedQuantity(row) : 0;
   const state = row && stateOf(row);
-  const amount = traded > 0 ? `${traded} ${wordOfTrade(row!.Buy_Sell)}` : row && orderInWords(row);
+  const amount =
+    traded > 0 ? `${groupDigits(String(traded))} ${wordOfTrade(row!.Buy_Sell)}` : row && orderInWords(row);
   const isEnded = row && countsAsPending(row.Status) && !stillTrades(row);
   const terms = isEnded ? `${amount}. ${ENDED_BY_CLOSE}` : `${amount}.`;
   const now = state ? `${state}: ${terms}` : LOOK_UP;
