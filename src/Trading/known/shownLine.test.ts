@@ -68,16 +68,22 @@ test('What one kind of positions has only by the clock, and the other surely lac
   expect(sale.shownAt).toBeUndefined();
 });
 
-test('Positions that show only the sale before they were opened lack the next one, however long ago it was', () => {
-  const line = new ShownLine(60);
-  const [earlier, later] = [new Change('', '', -20, LAG_MS), new Change('', '', -40, LAG_MS)];
-  // nobody can say yet whether the first answer had it
-  line.expect(earlier, false);
-  line.expect(later, true);
-  vi.advanceTimersByTime(LAG_MS);
-  line.take(40, performance.now());
-  expect([earlier.isMissing, later.isMissing]).toEqual([false, true]);
-});
+test.each([
+  ['lack the last one', 60, [-20, -40], 40, true],
+  ['may have all of them, if they had only the first', 40, [-40, 20, -40], 20, false],
+])(
+  'Nobody can say what positions had of all trades but the last when they were opened; now they %s',
+  (_, opened, quantities, shown, isMissing) => {
+    const line = new ShownLine(opened);
+    const changes = quantities.map((by) => new Change('', '', by, LAG_MS));
+    for (const change of changes) line.expect(change, change === changes.at(-1));
+    vi.advanceTimersByTime(LAG_MS);
+    line.take(shown, performance.now());
+    expect(changes.map((each) => each.isMissing)).toEqual(
+      quantities.map((_by, at) => isMissing && at === quantities.length - 1),
+    );
+  },
+);
 
 test.each([
   ['had come before its order left: then it is missing', 1000, true],
@@ -93,4 +99,17 @@ test.each([
   line.expect(sale, true);
   line.take(30, performance.now());
   expect(sale.isMissing).toBe(isMissing);
+});
+
+test('Positions that had changed before a sale was told, and change by as much once more, do not lack a purchase before it', () => {
+  const line = new ShownLine(60);
+  // nobody tells of a sale of 40 before the purchase
+  line.take(40, performance.now());
+  const [purchase, sale] = [new Change('', '', 20, LAG_MS), new Change('', '', -20, LAG_MS)];
+  line.expect(purchase, true);
+  line.take(40, performance.now());
+  line.expect(sale, true);
+  vi.advanceTimersByTime(LAG_MS);
+  line.take(20, performance.now());
+  expect([purchase.isMissing, sale.isMissing]).toEqual([false, false]);
 });

@@ -227,11 +227,10 @@ export class ShownLine {
     } else {
       for (const { change, isNew } of expected) if (!isNew) change.judgeByTime(askedAt);
       const old = all.at(-1)! - steps.at(-1)!;
-      // so many of the news the answer has if `base` is without the old ones
-      const had = old === 0 ? -1 : steps.indexOf(quantity - old);
-      const isSure = !steps.includes(quantity) && steps.lastIndexOf(quantity - old) === had;
-      if (had === 0 && isSure) miss(news, askedAt);
-      else if (had >= 0) for (const { change } of news) change.judgeByTime(askedAt);
+      if (old !== 0 && this.hasOnlyOld(quantity)) miss(news, askedAt);
+      // the answer also fits a `base` without the old ones, and then it has others of the news
+      else if (old !== 0 && steps.includes(quantity - old))
+        for (const { change } of news) change.judgeByTime(askedAt);
       else this.compare(quantity, askedAt, news, steps);
     }
   }
@@ -292,6 +291,17 @@ export class ShownLine {
     const { expected } = this;
     const firstNew = expected.findIndex(({ isNew }) => isNew);
     return expected.slice(0, firstNew < 0 ? undefined : firstNew + 1).map((_, at) => expected.slice(at));
+  }
+
+  /** No trade that came after the old ones fits in, however many of those `base` has already. */
+  private hasOnlyOld(quantity: number): boolean {
+    const { expected } = this;
+    const old = expected.filter(({ isNew, isEarly }) => !isNew && !isEarly).length;
+    return (
+      expected.slice(old).every(({ isNew }) => isNew) &&
+      this.after(expected)[old] === quantity &&
+      this.withoutFirst().every((some, first) => first + this.after(some).lastIndexOf(quantity) <= old)
+    );
   }
 
   /** What is held before the first of these changes, and after each. */
