@@ -1,5 +1,6 @@
 import type { Page } from 'playwright-core';
 import { afterEach, beforeEach, describe, expect, test } from 'vitest';
+import { captchas } from '../../practice/captchas';
 import { clients } from '../../practice/clients';
 import { type Behaviour, refusal, reply } from '../../practice/types';
 import { CLOCKS, type Clock, openRoad, type View } from '../harness';
@@ -327,11 +328,12 @@ test('A locked client unlocks his account and gets in', async () => {
   await button(page, 'Submit').tap();
   await page.getByText('The characters are wrong.').waitFor();
   await button(page, 'OK').tap();
-  // The pictures come in turn: one with the form, one with the choice, one for the client.
   await button(page, 'Other characters').tap();
   await expect.poll(() => page.getByLabel('Captcha value').inputValue()).toBe('');
   await picture.waitFor();
-  await page.getByLabel('Captcha value').fill('k7m4px');
+  const shown = await picture.getAttribute('src');
+  const characters = Object.keys(captchas).find((text) => shown!.endsWith(captchas[text]!))!;
+  await page.getByLabel('Captcha value').fill(characters.toLowerCase());
   await road.picture(page, 'unlock-account');
   await button(page, 'Submit').tap();
   await page.getByText('Your account has been unlocked.').waitFor();
