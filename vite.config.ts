@@ -111,7 +111,7 @@ export default defineConfig({
   test: {
     include: ['src/**/*.test.ts', 'practice/**/*.test.ts', 'tools/**/*.test.ts'],
     setupFiles: ['tests/setup.ts'],
-    execArgv: ['--import', './tests/noMidnight.mjs', ...withoutStorage],
+    execArgv: ['--import', './tests/oneDay.mjs', ...withoutStorage],
     // a busy machine is slow, and a test that waits for what comes loses nothing by its patience
     testTimeout: 240_000,
     hookTimeout: 240_000,

@@ -40,6 +40,7 @@ export default defineConfig({
     testTimeout: 120_000,
     expect: { poll: { timeout: 30_000 } },
     hookTimeout: 60_000,
+    execArgv: ['--import', './tests/oneDay.mjs'],
     // one after the other, or they would measure each other
     fileParallelism: false,
     reporters: ['default', results],

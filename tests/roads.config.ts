@@ -13,7 +13,7 @@ const roads = {
   retry: 1,
   // each file has a broker and pages of its own
   isolate: false,
-  execArgv: ['--import', './tests/noMidnight.mjs'],
+  execArgv: ['--import', './tests/oneDay.mjs'],
 };
 
 const FOR_SPARING = ['orderbook', 'depository', 'quote', 'refusals', 'refusedPositions', 'refusedMoney'];

@@ -104,7 +104,7 @@ const orderOn = (market: Market, changes: Changes): [string, Changes] => {
 };
 
 beforeEach(() => {
-  vi.useFakeTimers({ now: new Date(2024, 5, 7, 15) });
+  vi.useFakeTimers({ now: Date.parse('2024-06-07T15:00:00+05:30') });
   Global.User = new fn_User();
   for (const code of [
     '357',
