@@ -10,7 +10,7 @@ const SHORTEST_TURN_MS = 1 / 40;
 export function turnClock(): void {
   const now = performance.now.bind(performance);
   vi.useFakeTimers({
-    toFake: ['setTimeout', 'clearTimeout', 'setInterval', 'clearInterval', 'performance'],
+    toFake: ['setTimeout', 'clearTimeout', 'setInterval', 'clearInterval', 'performance', 'Date'],
   });
   let last = now();
   let turns = setImmediate(function turn() {

@@ -113,6 +113,11 @@ export class ShownLine {
     return this.base;
   }
 
+  /** It has every trade that was told. */
+  get isWhole(): boolean {
+    return this.expected.length === 0;
+  }
+
   /** All that has changed the positions was told. */
   get isClear(): boolean {
     return this.untold.by === 0;

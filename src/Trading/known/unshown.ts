@@ -306,7 +306,7 @@ function note({ MarketSegID, TokenNo, ProductType }: fn_OrderEntryRequest): void
   const book = bookOfClient();
   const line = lineOf(MarketSegID, TokenNo, ProductType);
   const held = [...shown]
-    .filter(([, each]) => each.isRecent && each.of(line).isInBook(book.askedAt))
+    .filter(([, each]) => each.isRecent && each.of(line).isWhole && each.of(line).isInBook(book.askedAt))
     .map(([type, each]) => [type, each.of(line).shown] as const)
     .filter(([, quantity]) => !Number.isNaN(quantity));
   if (held.length === 0 || !book.isRead) return;

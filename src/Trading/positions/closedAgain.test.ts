@@ -8,7 +8,7 @@ import { SendLogOut } from '../../Common/login/sessionEnd';
 import { ScenaGlobal } from '../../Common/ScenaGlobal';
 import { clientId } from '../../communicator/orderNumbers';
 import { ordersNow } from '../known/ordersNow';
-import { EXPIRY } from '../known/readPositions';
+import { EXPIRY, readPositions } from '../known/readPositions';
 import {
   beside,
   books,
@@ -95,11 +95,11 @@ test('Who closes twice sells once, though his first order takes a second to reac
 });
 
 /** Another order of his, which waits. */
-async function order(product = ''): Promise<Order> {
+async function order(product = '', BuySell = 'SELL'): Promise<Order> {
   desk.books.treat({ fill: 0 });
   const ProductType = product || (await openModel()).NpsList[0]!.ordered.product;
   const known = desk.books.orders.length;
-  const form = await desk.open(desk.scrip(SHARE), { BuySell: 'SELL', Qty: '30', ProductType, PageSource: 5 });
+  const form = await desk.open(desk.scrip(SHARE), { BuySell, Qty: '30', ProductType, PageSource: 5 });
   await form.SubmitOrder();
   form.ConfirmOrder();
   await expect.poll(() => desk.books.orders[known]?.status, { interval: 2 }).toBe('PENDING');
@@ -137,8 +137,9 @@ test.each<[string, 'never' | undefined, NamedNumbers | undefined]>([
 
 /** So much of an order trades, and no more. */
 function tradePart(part: Order, quantity: number): void {
+  const gain = (part.side === 'B' ? -5 : 5) * part.scrip.tick;
   part.treatment = {};
-  desk.broker.world.trade(part.scrip, part.price + 5 * part.scrip.tick, quantity);
+  desk.broker.world.trade(part.scrip, part.price + gain, quantity);
   part.treatment = { fill: 0 };
 }
 
@@ -162,6 +163,25 @@ test.each<[string, { before?: () => unknown; after?: (first: Order) => unknown }
   await pause(1000);
   desk.books.treat({ fill: 'all' });
   await ROADS['form']!();
+  await expect.poll(() => heldOf('ABCIND', 'M'), { interval: 5 }).toBe(0);
+});
+
+test('Who has bought and sold again what his portfolio has not shown yet closes all of it after a gap', async () => {
+  holdShares();
+  connect();
+  await ordersNow();
+  await readPositions(EXPIRY);
+  const model = await openModel();
+  await pause(10_000);
+  for (const side of ['BUY', 'SELL']) {
+    tradePart(await order('', side), 30);
+    await pause(1000);
+    await model.Load();
+  }
+  connect();
+  beside.type = EXPIRY;
+  desk.books.treat({ fill: 'all' });
+  await ROADS['all']!();
   await expect.poll(() => heldOf('ABCIND', 'M'), { interval: 5 }).toBe(0);
 });
 
