@@ -175,6 +175,7 @@ test('While a dialog is open only what cannot wait is told, and afterwards many 
   toasts.giveWay();
   expect(shown()).toEqual(['Letter', 'A']);
   layers.remove();
+  vi.advanceTimersByTime(400);
   (place.firstElementChild as HTMLElement).click();
   expect(shown()).toEqual(['A', '4 more have traded']);
 });
@@ -214,8 +215,14 @@ test('While an order trades each second, a notice that was taken away leaves him
     toasts.showToastMessage(text, 2000, { about, sum });
   const tap = () => (place.firstElementChild as HTMLElement).click();
   tell('1 of 24 lots');
+  // he has touched what lay there before
+  vi.advanceTimersByTime(300);
   tap();
-  for (let lots = 2; lots <= 5; lots++) {
+  tell('2 of 24 lots');
+  expect(shown()).toEqual(['2 of 24 lots']);
+  vi.advanceTimersByTime(100);
+  tap();
+  for (let lots = 3; lots <= 5; lots++) {
     vi.advanceTimersByTime(1000);
     tell(`${lots} of 24 lots`);
     expect(shown()).toEqual([]);

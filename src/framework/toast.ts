@@ -7,7 +7,7 @@ const MOST_SHOWN = 2;
 const MOST_NEWS = 3;
 /** For so long he can use what lay under a notice that he has taken away, though its order trades on. */
 const PUT_OFF_MS = 5000;
-/** A finger that comes so soon after a notice has gone was on its way to it. */
+/** A finger that comes so soon after a notice has come or gone was on its way to what was there before. */
 const ON_ITS_WAY_MS = 400;
 
 interface Notice {
@@ -139,7 +139,10 @@ export class ToastMessage implements ToastService {
     place.textContent = notice.text;
     const timer = setTimeout(() => this.end(standing), notice.ms);
     const standing: Standing = { ...notice, place, timer, since: performance.now() };
-    place.addEventListener('click', () => this.takeAway(standing));
+    const { since } = standing;
+    place.addEventListener('click', () => {
+      if (performance.now() - since >= ON_ITS_WAY_MS) this.takeAway(standing);
+    });
     // the field in which he types keeps its keyboard
     place.addEventListener('mousedown', (event) => event.preventDefault());
     this.place.append(place);

@@ -228,6 +228,8 @@ test('Buttons that come under a notice stay free, also those of the page beside 
   const save = button(shown(page), 'Save');
   await expect.poll(() => isFree(save)).toBe(true);
   await page.getByRole('tab', { name: 'Information' }).tap();
+  // a finger that comes sooner was on its way to what lies below
+  await page.waitForTimeout(500);
   await page.locator('.toast').tap();
   road.broker.push(`64=907|325=Holidays|19=${'The market is closed. '.repeat(30)}The end`);
   await page.locator('.toast', { hasText: 'Holidays' }).waitFor();
@@ -260,6 +262,7 @@ test.each([100, 200])(
     await expect.poll(areFree, { timeout: 2000 }).toBe(true);
     expect(await notices(page)).toHaveLength(2);
     await road.picture(page, `notices-search-${percent}`);
+    await page.waitForTimeout(500);
     await page.locator('.toast', { hasText: 'Margin is short' }).tap();
     await expect.poll(() => notices(page)).toHaveLength(1);
     expect(await field.evaluate((input) => input === document.activeElement)).toBe(true);

@@ -87,6 +87,9 @@ describe.skipIf(!hasWebKit())('WebKit', () => {
     await webkit.openScreen('Main.SymbolLookUp');
     await webkit.fill('.screen:not([inert]) input', 'Symbol or company', 'ABC');
     road.broker.push(`64=907|325=Margins|19=${'Your account is short. '.repeat(30)}The end`);
+    await webkit.find('.toast');
+    // a finger that comes sooner was on its way to the list below
+    await new Promise((read) => setTimeout(read, 500));
     await webkit.tap('.toast');
     await expect.poll(() => webkit.run(() => document.querySelector('.toast') === null)).toBe(true);
     expect(await webkit.run(() => document.activeElement?.tagName)).toBe('INPUT');
