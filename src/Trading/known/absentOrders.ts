@@ -3,12 +3,12 @@ import { sameId } from '../../Common/numbers';
 import { ORDER_TOLD } from '../../communicator/messageCodes';
 import { giveUp, orderOf } from '../../communicator/orderNumbers';
 import { fn_OnlineResponse } from '../../communicator/records';
-import { orderInShort } from '../../communicator/requestEndings';
 import { ResponseStore } from '../../communicator/responseStore';
 import { brokersTime } from '../../communicator/times';
 import { type KnownBook, type KnownOrder, NEW, type SentOrder } from './knownOrders';
 import { COVERED, productMeant } from './orderCodes';
 import type { OrderRow } from './orderRecord';
+import { sentInWords } from './orderWords';
 import { LAG_MS } from './tradeNews';
 
 /** So long a request without an answer may still arrive. */
@@ -78,7 +78,7 @@ function isLegOfOther({ ProductType, MarketSegID }: SentOrder, product: string):
 
 function tell(sent: SentOrder): void {
   const { OrderSide, TokenNo } = sent;
-  const name = orderInShort(sent);
+  const name = sentInWords(sent);
   ResponseStore.SendOnlineResponse(
     Object.assign(new fn_OnlineResponse(), {
       order: orderOf(sent),

@@ -274,9 +274,9 @@ test('A leg that appears in a gap is not taken for the order that is missing', a
   await placeOrder(world, scrip, { 368: 'B', 491: '0', 498: '4', 492: near(0.9), 493: near(1.1) });
   await pause(30_000);
   broker.interactive.refusing = false;
-  expect(toasts.filter((text) => text.includes('to sell 10 ABCIND is not in the order book'))).toHaveLength(
-    1,
-  );
+  expect(
+    toasts.filter((text) => /to sell 10 ABCIND at \S+ is not in the order book/.test(text)),
+  ).toHaveLength(1);
 });
 
 test.each(
