@@ -26,12 +26,15 @@ const named = (world: World, { symbol, company }: Scrip): Row => ({
 const lastDay = ({ expiry }: Scrip) =>
   moment(Date.parse(`${expiry.slice(0, 2)} ${expiry.slice(2, 5)} ${expiry.slice(5)} GMT+0530`));
 
+/** His methods write the word in two ways. */
+const rowsAsked = (query: URLSearchParams) => Number(query.get('Pagesize') ?? query.get('PageSize'));
+
 /** Shares of an index. */
 const shares =
   (kind: 'otherMoverShare' | 'otherActiveShare', by: By, code: string) =>
   (world: World, query: URLSearchParams): Tables => {
     const members = indexOf(world, query.get(code))?.members ?? [];
-    const found = ranked(world, members, by, query.get('Type') === 'Lose');
+    const found = ranked(world, members, by, query.get('Type') === 'Lose', rowsAsked(query));
     const rows = found.map((scrip) => ({ ...named(world, scrip), ...rowOf(world, scrip, kind) }));
     return { Table: written(rows) };
   };
@@ -53,7 +56,7 @@ export const moverAnswers: Record<string, (world: World, query: URLSearchParams)
   GetMarketWatch(world, query) {
     const [by, lowestFirst] = RANKS[query.get('Rtype') ?? ''] ?? [change];
     const futures = ['FUTSTK', 'FUTIDX'].flatMap((instrument) => futuresOf(world, 2, instrument));
-    const rows = ranked(world, futures, by, lowestFirst).map((scrip) => ({
+    const rows = ranked(world, futures, by, lowestFirst, rowsAsked(query)).map((scrip) => ({
       InstName: scrip.instrument,
       Symbol: scrip.symbol,
       ExpDate: lastDay(scrip),
@@ -66,7 +69,8 @@ export const moverAnswers: Record<string, (world: World, query: URLSearchParams)
   GetReports_Live(world, query) {
     const [by, lowestFirst] = RANKS[query.get('SortExpression') ?? ''] ?? [change];
     const segment = SEGMENTS[(query.get('Exch') ?? '').toLowerCase()] ?? 0;
-    const rows = ranked(world, futuresOf(world, segment, 'FUTCOM'), by, lowestFirst).map((scrip) => ({
+    const futures = futuresOf(world, segment, 'FUTCOM');
+    const rows = ranked(world, futures, by, lowestFirst, rowsAsked(query)).map((scrip) => ({
       Symbol: scrip.symbol,
       ExpDate: lastDay(scrip),
       ...rowOf(world, scrip, 'otherMoverCommodity'),

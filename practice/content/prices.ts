@@ -125,9 +125,15 @@ export const value = (world: World) => (scrip: Scrip) =>
 export type By = (world: World) => (scrip: Scrip) => number;
 const TEN = 10;
 
-export function ranked(world: World, scrips: readonly Scrip[], by: By, lowestFirst = false): Scrip[] {
+export function ranked(
+  world: World,
+  scrips: readonly Scrip[],
+  by: By,
+  lowestFirst = false,
+  most = TEN,
+): Scrip[] {
   const rank = by(world);
-  return scrips.toSorted((a, b) => (rank(b) - rank(a)) * (lowestFirst ? -1 : 1)).slice(0, TEN);
+  return scrips.toSorted((a, b) => (rank(b) - rank(a)) * (lowestFirst ? -1 : 1)).slice(0, most);
 }
 
 const nameOf = (world: World, { symbol, company }: Scrip): Row => ({

@@ -24,32 +24,36 @@ const INDICES: Record<string, string | undefined> = { NSE: '123', BSE: '1' };
 const lists: MoversVendor['lists'] = {
   EQUITIES: {
     TGLRES: [
-      (exchange) => AccordService.getEQTopGainnerLoser({ exchange, type: 'Gain', index: INDICES[exchange] }),
-      (exchange) => AccordService.getEQTopGainnerLoser({ exchange, type: 'Lose', index: INDICES[exchange] }),
+      ({ exchange, rows }) =>
+        AccordService.getEQTopGainnerLoser({ exchange, type: 'Gain', index: INDICES[exchange], rows }),
+      ({ exchange, rows }) =>
+        AccordService.getEQTopGainnerLoser({ exchange, type: 'Lose', index: INDICES[exchange], rows }),
     ],
     MASRES: [
-      (exchange) => AccordService.getEQMostActiveByVolume({ exchange, index: INDICES[exchange] }),
-      (exchange) => AccordService.getEQMostActiveByValue({ exchange, index: INDICES[exchange] }),
+      ({ exchange, rows }) =>
+        AccordService.getEQMostActiveByVolume({ exchange, index: INDICES[exchange], rows }),
+      ({ exchange, rows }) =>
+        AccordService.getEQMostActiveByValue({ exchange, index: INDICES[exchange], rows }),
     ],
   },
   FUTSTK: {
     TGLRES: [
-      () => AccordService.getFNOTopGainnerLoser({ type: 'G' }),
-      () => AccordService.getFNOTopGainnerLoser({ type: 'L' }),
+      ({ rows }) => AccordService.getFNOTopGainnerLoser({ type: 'G', rows }),
+      ({ rows }) => AccordService.getFNOTopGainnerLoser({ type: 'L', rows }),
     ],
     MASRES: [
-      () => AccordService.getFNOMostActive({ type: 'vol' }),
-      () => AccordService.getFNOMostActive({ type: 'val' }),
+      ({ rows }) => AccordService.getFNOMostActive({ type: 'vol', rows }),
+      ({ rows }) => AccordService.getFNOMostActive({ type: 'val', rows }),
     ],
   },
   FUTCOM: {
     TGLRES: [
-      (exchange) => AccordService.getCommodityGainnerLoser({ exchange, type: 'G' }),
-      (exchange) => AccordService.getCommodityGainnerLoser({ exchange, type: 'L' }),
+      ({ exchange, rows }) => AccordService.getCommodityGainnerLoser({ exchange, type: 'G', rows }),
+      ({ exchange, rows }) => AccordService.getCommodityGainnerLoser({ exchange, type: 'L', rows }),
     ],
     MASRES: [
-      (exchange) => AccordService.getCommodityMostActive({ exchange, type: 'vol' }),
-      (exchange) => AccordService.getCommodityMostActive({ exchange, type: 'val' }),
+      ({ exchange, rows }) => AccordService.getCommodityMostActive({ exchange, type: 'vol', rows }),
+      ({ exchange, rows }) => AccordService.getCommodityMostActive({ exchange, type: 'val', rows }),
     ],
   },
 };

@@ -137,6 +137,20 @@ test.each([
   expect(Number(values[0])).toBeGreaterThan(0);
 });
 
+test.each([
+  ['12', 12],
+  ['-1', 10],
+])('Whoever asks the second vendor for %s rows gets %i', async (NoOfRecords, count) => {
+  offer('CLRA_ACCORD');
+  const heard = vi.fn();
+  const subscription = Global.pubsub.subscribe('MASRES', heard);
+  const request = { NoOfRecords, BroadcastReqType: 1 } as unknown as MoversRequest;
+  await askForMovers('MASRES', request, choiceOf(2, 'FUTSTK'), 'NSE', accordMovers);
+  await vi.waitFor(() => expect(heard).toHaveBeenCalled());
+  Global.pubsub.unsubscribe(subscription);
+  expect(heard.mock.lastCall?.[1].MostActiveData).toHaveLength(count);
+});
+
 test('Where a broker calls the futures of shares "FUTURES", guests get them of the vendor as well', async () => {
   offer('ZORVA_CMOTS');
   const ofBroker = vi.fn();

@@ -27,7 +27,13 @@ const NAMES: Record<string, Names | undefined> = columnsOf(
 `,
 );
 
-type Ask = (exchange: string, segment: SegmentId) => Promise<ContentRecord[]>;
+interface Asked {
+  exchange: string;
+  segment: SegmentId;
+  /** Where it is left out a vendor gives as many as he likes. */
+  rows: number | undefined;
+}
+type Ask = (asked: Asked) => Promise<ContentRecord[]>;
 /** Gainers and losers, then the most active by volume and by value. */
 type Lists = Record<'TGLRES' | 'MASRES', readonly [Ask, Ask]>;
 
@@ -44,12 +50,12 @@ const groupOf = (segment: SegmentId) => (segment === BSE_CASH ? 'A' : 'nifty');
 const LISTS: MoversVendor['lists'] = {
   EQUITIES: {
     TGLRES: [
-      (exchange, segment) => CMOTSService.getEQTopGainners({ exchange, group: groupOf(segment) }),
-      (exchange, segment) => CMOTSService.getEQTopLosers({ exchange, group: groupOf(segment) }),
+      ({ exchange, segment }) => CMOTSService.getEQTopGainners({ exchange, group: groupOf(segment) }),
+      ({ exchange, segment }) => CMOTSService.getEQTopLosers({ exchange, group: groupOf(segment) }),
     ],
     MASRES: [
-      (exchange, segment) => CMOTSService.getEQMASByVolume({ exchange, group: groupOf(segment) }),
-      (exchange, segment) => CMOTSService.getEQMASByValue({ exchange, group: groupOf(segment) }),
+      ({ exchange, segment }) => CMOTSService.getEQMASByVolume({ exchange, group: groupOf(segment) }),
+      ({ exchange, segment }) => CMOTSService.getEQMASByValue({ exchange, group: groupOf(segment) }),
     ],
   },
   FUTSTK: {
@@ -58,12 +64,12 @@ const LISTS: MoversVendor['lists'] = {
   },
   FUTCOM: {
     TGLRES: [
-      (exchange) => CMOTSService.getCommodityTopGainners({ exchange }),
-      (exchange) => CMOTSService.getCommodityTopLosers({ exchange }),
+      ({ exchange }) => CMOTSService.getCommodityTopGainners({ exchange }),
+      ({ exchange }) => CMOTSService.getCommodityTopLosers({ exchange }),
     ],
     MASRES: [
-      (exchange) => CMOTSService.getCommodityMASByVolume({ exchange }),
-      (exchange) => CMOTSService.getCommodityMASByValue({ exchange }),
+      ({ exchange }) => CMOTSService.getCommodityMASByVolume({ exchange }),
+      ({ exchange }) => CMOTSService.getCommodityMASByValue({ exchange }),
     ],
   },
   FUTCUR: {
@@ -151,9 +157,9 @@ export async function askForMovers(
     // some brokers' lists for guests call the futures of shares just that
     const InstrName = market.InstrName === 'FUTURES' ? 'FUTSTK' : market.InstrName;
     const ask = lists[InstrName]![topic][request.BroadcastReqType === 2 ? 1 : 0];
-    const found = await ask(exchange, market.MarketSegmentId);
-    const most = Number(request.NoOfRecords);
-    const rows = readable(found.slice(0, most > 0 ? most : found.length), (row) =>
+    const most = Number(request.NoOfRecords) > 0 ? Number(request.NoOfRecords) : undefined;
+    const found = await ask({ exchange, segment: market.MarketSegmentId, rows: most });
+    const rows = readable(found.slice(0, most), (row) =>
       moverOf(row, { ...market, InstrName }, exchange, names(InstrName, topic)),
     );
     const about = {
