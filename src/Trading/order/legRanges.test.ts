@@ -110,27 +110,51 @@ test('A price without room for its legs is refused until it is corrected', () =>
   expect([order.MPSuccessFailure, order.EnbDisSubmit]).toEqual([true, true]);
 });
 
-/** With a band that ends between two ticks, and one that leaves the legs hardly any room. */
-const BANDS = [
-  {},
-  { MPClosePrice: 50.5, MPLTP: 50.5, MPDPRRangePerc: 0.05, MPLowPr: 0, MPHighPr: 0 },
-  { MPClosePrice: 17.35, MPLTP: 17.35, MPDPRRangePerc: 0.013, MPLowPr: 0, MPHighPr: 0 },
-];
+/** It ends between two ticks. */
+const BETWEEN_TICKS = { MPClosePrice: 50.5, MPLTP: 50.5, MPDPRRangePerc: 0.05, MPLowPr: 0, MPHighPr: 0 };
 
-test.each(BANDS)('Who enters the end of a range of a margin plus order goes on reading both: %o', (band) => {
-  for (const side of ['BUY', 'SELL'] as const) {
-    const [limits, triggers] = ranges(leg('margin plus', side, band)).map((range) => range.split(' to '));
-    const entered = [
-      ...limits!.map((SelMPPrice) => ({ SelMPPrice })),
-      ...triggers!.map((SelMPTriggerPrice) => ({ SelMPTriggerPrice })),
-    ];
-    for (const end of entered) {
-      const order = leg('margin plus', side, band);
-      Object.assign(order, end);
-      order.fn_ValidateTrigPrMarginPlus();
-      expect([side, end, order.MPSuccessFailure]).toEqual([side, end, true]);
+test.each([{}, BETWEEN_TICKS])(
+  'Who enters the end of a range of a margin plus order goes on reading both: %o',
+  (band) => {
+    for (const side of ['BUY', 'SELL'] as const) {
+      const [limits, triggers] = ranges(leg('margin plus', side, band)).map((range) => range.split(' to '));
+      const entered = [
+        ...limits!.map((SelMPPrice) => ({ SelMPPrice })),
+        ...triggers!.map((SelMPTriggerPrice) => ({ SelMPTriggerPrice })),
+      ];
+      for (const end of entered) {
+        const order = leg('margin plus', side, band);
+        Object.assign(order, end);
+        order.fn_ValidateTrigPrMarginPlus();
+        expect([side, end, order.MPSuccessFailure]).toEqual([side, end, true]);
+      }
     }
-  }
+  },
+);
+
+test.each([
+  ['BUY', '48.55 to 50.45', '48.00 to 48.00'],
+  ['SELL', '50.55 to 52.45', '53.00 to 53.00'],
+] as const)(
+  'The farthest trigger leaves a price for its stop loss also where the band ends between two ticks: %s',
+  (side, triggers, limits) => {
+    const order = leg('margin plus', side, BETWEEN_TICKS);
+    expect(ranges(order)[1]).toBe(triggers);
+    order.SelMPTriggerPrice = side === 'BUY' ? order.MPTriggerPriceLowRange : order.MPTriggerPriceHighRange;
+    order.fn_ValidateTrigPrMarginPlus();
+    expect(ranges(order)[0]).toBe(limits);
+  },
+);
+
+test('Where no trigger leaves a price for its stop loss, the form says so at once', () => {
+  const order = leg('margin plus', 'BUY', {
+    MPClosePrice: 17.35,
+    MPLTP: 17.35,
+    MPDPRRangePerc: 0.013,
+    MPLowPr: 0,
+    MPHighPr: 0,
+  });
+  expect([order.MPSuccessFailure, order.EnbDisSubmit]).toEqual([false, false]);
 });
 
 test('A stop loss too near the market for any trigger leaves the range of the trigger as it was', () => {

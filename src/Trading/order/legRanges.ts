@@ -67,7 +67,7 @@ function rangesOfBuy({ price, band, stopPrice, trigger, position }: FirstLeg, te
   const limitLow = up(band.low);
   const triggerHigh = down(down(market) - tick);
   // what lies too near the market for any trigger narrows no range
-  const stop = isWithin(stopPrice, limitLow, down(highestStop(triggerHigh))) ? stopPrice : band.low;
+  const stop = isWithin(stopPrice, limitLow, down(highestStop(triggerHigh))) ? stopPrice : limitLow;
   const triggerLow = up(Math.max(stop + fromTrigger, farthest));
 
   const lowestTrigger = up(Math.max(limitLow + fromTrigger, farthest));
