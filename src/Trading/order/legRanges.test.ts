@@ -54,6 +54,9 @@ const nearlyReached = (MPLTP: number, SelMPTriggerPrice: string, SelMPPrice: str
   OEJSONData: { BracketOrderModifyBit: '6' },
 });
 
+/** The band ends between two ticks. */
+const BETWEEN_TICKS = { MPClosePrice: 50.5, MPLTP: 50.5, MPDPRRangePerc: 0.05, MPLowPr: 0, MPHighPr: 0 };
+
 const ranges = (order: fn_OrderEntryViewModel) =>
   [
     [order.MPLimitPriceLowRange, order.MPLimitPriceHighRange],
@@ -71,6 +74,7 @@ test.each([
   ['bracket', 'SELL', {}, ['106.00 to 110.00', '100.05 to 105.00', '97.00 to 99.95']],
   ['bracket', 'BUY', { MPLowPr: 0, MPHighPr: 0 }, ['80.00 to 94.00']],
   ['bracket', 'BUY', { MPPriceTick: 0 }, ['90.00 to 94.00', '95.00 to 99.99', '100.01 to 103.00']],
+  ['bracket', 'BUY', BETWEEN_TICKS, ['48.00 to 48.00', '48.55 to 50.45']],
   ['margin plus', 'BUY', leftBehind(108, '97', '96'), ['90.00 to 96.00', '97.00 to 107.95']],
   ['margin plus', 'SELL', leftBehind(92, '103', '104'), ['103.95 to 110.00', '92.05 to 103.00']],
   ['margin plus', 'BUY', nearlyReached(98, '97', '96'), ['90.00 to 96.00', '97.00 to 97.95']],
@@ -110,9 +114,6 @@ test('A price without room for its legs is refused until it is corrected', () =>
   expect([order.MPSuccessFailure, order.EnbDisSubmit]).toEqual([true, true]);
 });
 
-/** It ends between two ticks. */
-const BETWEEN_TICKS = { MPClosePrice: 50.5, MPLTP: 50.5, MPDPRRangePerc: 0.05, MPLowPr: 0, MPHighPr: 0 };
-
 test.each([{}, BETWEEN_TICKS])(
   'Who enters the end of a range of a margin plus order goes on reading both: %o',
   (band) => {
@@ -146,16 +147,14 @@ test.each([
   },
 );
 
-test('Where no trigger leaves a price for its stop loss, the form says so at once', () => {
-  const order = leg('margin plus', 'BUY', {
-    MPClosePrice: 17.35,
-    MPLTP: 17.35,
-    MPDPRRangePerc: 0.013,
-    MPLowPr: 0,
-    MPHighPr: 0,
-  });
-  expect([order.MPSuccessFailure, order.EnbDisSubmit]).toEqual([false, false]);
-});
+test.each(['margin plus', 'bracket'] as const)(
+  'Where no trigger leaves a price for its stop loss, the form says so at once: %s',
+  (product) => {
+    const band = { MPClosePrice: 17.35, MPLTP: 17.35, MPDPRRangePerc: 0.013, MPLowPr: 0, MPHighPr: 0 };
+    const order = leg(product, 'BUY', band);
+    expect([order.MPSuccessFailure, order.EnbDisSubmit]).toEqual([false, false]);
+  },
+);
 
 test('A stop loss too near the market for any trigger leaves the range of the trigger as it was', () => {
   const order = leg('margin plus', 'BUY', { SelMPPrice: '99.00' });

@@ -88,7 +88,7 @@ function rangesOfBuy({ price, band, stopPrice, trigger, position }: FirstLeg, te
     anyTrigger: { low: lowestTrigger, high: triggerHigh },
     limit: { low: limitLow, high: limitHigh },
     profit: { low: profitLow, high: profitHigh },
-    isPossible: hasLimit && (isBracket ? fitsBand : triggerLow <= triggerHigh),
+    isPossible: hasLimit && triggerLow <= triggerHigh && (!isBracket || fitsBand),
   };
 }
 
