@@ -56,7 +56,7 @@ const ANSWERS: readonly Behaviour[] = [
 const AT_BANK = ['Pay', 'Refuse', 'Refuse twice', 'Pay, and say nothing', 'Refuse, and say nothing'];
 
 const NO = new RegExp(
-  `${REASON}|rejected|refused|not in the order book|nothing was|not paid|not (sent|cancelled|changed|converted|moved)`,
+  `${REASON}|rejected|refused|not in the order book|nothing was|not paid|not (sent|cancelled|changed|converted|moved|left)`,
   'i',
 );
 const OPEN = /not known|no answer|was the answer to|hasn't said/i;
