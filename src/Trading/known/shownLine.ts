@@ -113,9 +113,16 @@ export class ShownLine {
     return this.base;
   }
 
-  /** It has every trade that was told. */
+  /** It has just as much of what was told as positions of any kind have shown by now. */
   get isWhole(): boolean {
-    return this.expected.length === 0;
+    let missing = 0;
+    for (const { change, isEarly } of this.expected) {
+      // told by the order book alone: a message may have told the same trade, and it would count twice
+      if (change.order && !Number.isFinite(change.since)) return false;
+      if (change.shownAt !== undefined) missing += change.by;
+      if (isEarly) missing -= change.by;
+    }
+    return missing === 0;
   }
 
   /** All that has changed the positions was told. */

@@ -1,5 +1,5 @@
 import { expect, onTestFinished, test } from 'vitest';
-import type { Order } from '../../../practice/orders/order';
+import type { Order, Treatment } from '../../../practice/orders/order';
 import type { NamedNumbers } from '../../../practice/types';
 import { placeOrder } from '../../../tests/orders';
 import { turnClock } from '../../../tests/turnedClock';
@@ -8,7 +8,7 @@ import { SendLogOut } from '../../Common/login/sessionEnd';
 import { ScenaGlobal } from '../../Common/ScenaGlobal';
 import { clientId } from '../../communicator/orderNumbers';
 import { ordersNow } from '../known/ordersNow';
-import { EXPIRY, readPositions } from '../known/readPositions';
+import { DAILY, EXPIRY, readPositions } from '../known/readPositions';
 import {
   beside,
   books,
@@ -95,11 +95,11 @@ test('Who closes twice sells once, though his first order takes a second to reac
 });
 
 /** Another order of his, which waits. */
-async function order(product = '', BuySell = 'SELL'): Promise<Order> {
+async function order(product = '', BuySell = 'SELL', Qty = 30): Promise<Order> {
   desk.books.treat({ fill: 0 });
   const ProductType = product || (await openModel()).NpsList[0]!.ordered.product;
   const known = desk.books.orders.length;
-  const form = await desk.open(desk.scrip(SHARE), { BuySell, Qty: '30', ProductType, PageSource: 5 });
+  const form = await desk.open(desk.scrip(SHARE), { BuySell, Qty, ProductType, PageSource: 5 });
   await form.SubmitOrder();
   form.ConfirmOrder();
   await expect.poll(() => desk.books.orders[known]?.status, { interval: 2 }).toBe('PENDING');
@@ -183,6 +183,61 @@ test('Who has bought and sold again what his portfolio has not shown yet closes 
   desk.books.treat({ fill: 'all' });
   await ROADS['all']!();
   await expect.poll(() => heldOf('ABCIND', 'M'), { interval: 5 }).toBe(0);
+});
+
+async function tradeElsewhere(side: string, treatment: Treatment = {}): Promise<void> {
+  desk.books.treat({ fill: 'all', ...treatment });
+  await placeOrder(desk.broker.world, desk.scrip(SHARE), { 11: side, 12: '10', 368: 'M' });
+  await pause(500);
+}
+
+test.each<[string, number, () => Promise<unknown>]>([
+  ['do not show yet what he has sold elsewhere', 8600, () => tradeElsewhere('2')],
+  [
+    'do not show yet what he has bought and sold elsewhere',
+    8600,
+    () => tradeElsewhere('1').then(() => tradeElsewhere('2')),
+  ],
+  [
+    'have shown what he has sold elsewhere before its message came',
+    0,
+    () => tradeElsewhere('2', { toldLateMs: 2000 }),
+  ],
+  [
+    'do not show yet what the first order book has told before its message came',
+    2000,
+    async () => {
+      await logInAnew();
+      connect();
+      await readPositions(DAILY);
+      await pause(3000);
+      const { world } = desk.broker;
+      const { push } = world;
+      world.push = (...news) => void setTimeout(() => push(...news), 1000);
+      await tradeElsewhere('2');
+      await pause(600);
+      world.push = push;
+    },
+  ],
+])('Who sells a part while his positions %s closes just the rest after a gap', async (_, lagMs, trade) => {
+  holdShares();
+  connect();
+  await ordersNow();
+  const model = await openModel();
+  const { product } = model.NpsList[0]!.ordered;
+  model.DestroyView();
+  await pause(10_000);
+  desk.books.lagMs = lagMs;
+  await trade();
+  await readPositions(DAILY);
+  await pause(1900);
+  tradePart(await order(product, 'SELL', 10), 10);
+  await pause(lagMs / 2);
+  connect();
+  desk.books.treat({ fill: 'all' });
+  await ROADS['all']!();
+  await pause(lagMs + 100);
+  expect(heldOf('ABCIND', 'M')).toBe(0);
 });
 
 test('Who logs in anew closes all, also what he has bought and sold at once before', async () => {
