@@ -6,7 +6,7 @@ import { orders } from '../../practice/services/orders';
 import { type Behaviour, refusal } from '../../practice/types';
 import { openRoad } from '../harness';
 import { follow } from '../readings';
-import { button, waysOf } from '../ways';
+import { button, shown, waysOf } from '../ways';
 import { MOODS } from './moods';
 import type { Walked } from './walk.config';
 
@@ -61,7 +61,7 @@ const NO = new RegExp(
 );
 const OPEN = /not known|no answer|was the answer to|hasn't said/i;
 /** What says neither. */
-const NEITHER = /^(order request sent|order placed|see the order book|your funds show)/i;
+const NEITHER = /^(connected|order request sent|order placed|see the order book|your funds show)/i;
 
 /** Who is logged in by himself goes on after his session has expired. */
 const TROUBLES = MOODS.filter(({ name }) => !/market|session ends 7/.test(name));
@@ -96,7 +96,9 @@ function owned(): string {
 
 /** What he believes after all that he has read. */
 function believes(read: readonly string[]): 'yes' | 'no' | 'open' | 'nothing' {
-  const said = read.filter((text) => !NEITHER.test(text)).at(-1);
+  // a notice that gave way to a question comes once more
+  const isNew = (text: string, at: number) => read.indexOf(text) === at;
+  const said = read.filter((text, at) => isNew(text, at) && !NEITHER.test(text)).at(-1);
   if (!said) return 'nothing';
   return OPEN.test(said) ? 'open' : NO.test(said) ? 'no' : 'yes';
 }
@@ -137,7 +139,14 @@ async function go(seed: number): Promise<void> {
     if (method) broker.behave(method, { ...behaviour, times: 1 });
     else desk.treat(treatment, 2);
     if (pause === 0) calm = mood?.begin(broker, context);
-    await button(page, way.yes).last().tap();
+    // a session that is renewed just then takes the question away
+    const isSaid = await button(page, way.yes)
+      .last()
+      .tap()
+      .then(
+        () => true,
+        () => false,
+      );
     await page.waitForTimeout(pause);
     if (pause > 0) calm = mood?.begin(broker, context);
     await page.waitForTimeout(pick([500, 2000, 6000]));
@@ -148,14 +157,20 @@ async function go(seed: number): Promise<void> {
     for (const other of context.pages()) if (other !== page) await other.close();
     const end = Date.now() + PATIENCE_MS;
     let isRight = false;
+    // news wait behind a message, and one question may lead to the next
+    const next = button(page.locator('.message'), /^(OK|Yes)$/);
     while (!isRight && Date.now() < end) {
       await page.waitForTimeout(500);
-      const believed = believes(await read());
+      if (await next.isVisible()) await next.tap();
       const isDone = owned() !== before;
+      // nobody tells him of what he has cancelled himself: he looks there, as he was told
+      const isSeen =
+        isDone && (await shown(page).locator('.chip', { hasText: 'Cancelled' }).first().isVisible());
+      const believed = isSeen ? 'yes' : believes(await read());
       // the books know each order, and nobody what a bank has done
       isRight = isDone
         ? !['no', isOfMoney ? 'no' : 'open'].includes(believed)
-        : ['no', 'open'].includes(believed);
+        : !isSaid || ['no', 'open'].includes(believed);
     }
     const texts = await read();
     count(`${name}: ${owned() === before ? 'not done' : 'done'}, he reads ${believes(texts)}`);
