@@ -26,6 +26,20 @@ export const clientIn = (tab: Tab) => tab.run(() => window.client?.());
 export const shows = (tab: Tab, client: string) =>
   expect.poll(() => clientIn(tab).catch(() => undefined)).toBe(client);
 
+/** In a page. One that stands still in the middle of a change keeps all others from the disk. */
+function canWrite(): Promise<boolean> {
+  return new Promise((tell) => {
+    setTimeout(() => tell(false), 2000);
+    const opening = indexedDB.open('kept');
+    opening.onsuccess = () => {
+      opening.result.transaction('records', 'readwrite').oncomplete = () => {
+        opening.result.close();
+        tell(true);
+      };
+    };
+  });
+}
+
 interface Case {
   /** In a second window. */
   beside: 'nobody' | 'the same client' | 'another client';
@@ -91,18 +105,28 @@ export class Windows {
       fill: (label, text) => page.getByLabel(label, { exact: true }).fill(text),
       run: (code) => page.evaluate(code) as never,
       async sleep(during) {
-        // what it still writes would keep all others from the disk
-        await pause(1000);
         // a browser without a screen freezes no page
         const session = await page.context().newCDPSession(page);
-        await session.send('Debugger.enable');
-        const paused = new Promise((stands) => session.once('Debugger.paused', stands));
-        await session.send('Debugger.pause');
-        const woken = session.send('Runtime.evaluate', { expression: '0' });
-        await paused;
+        const neighbour = page
+          .context()
+          .pages()
+          .find((each) => each !== page);
+        let wake = async () => {};
+        do {
+          await wake();
+          await pause(1000);
+          await session.send('Debugger.enable');
+          const paused = new Promise((stands) => session.once('Debugger.paused', stands));
+          await session.send('Debugger.pause');
+          const woken = session.send('Runtime.evaluate', { expression: '0' });
+          await paused;
+          wake = async () => {
+            await session.send('Debugger.disable');
+            await woken;
+          };
+        } while (neighbour && !(await neighbour.evaluate(canWrite)));
         await during();
-        await session.send('Debugger.disable');
-        await woken;
+        await wake();
       },
     };
   }
