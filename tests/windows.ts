@@ -138,6 +138,8 @@ export class Windows {
     await tab.fill('Password', clients(this.road.broker.world).get(userId)!.account.password);
     await tab.run(() => document.querySelector('form')!.requestSubmit());
     await shows(tab, userId);
+    // on a busy machine his login is still on its way to the disk
+    await expect.poll(() => tab.run(canWrite)).toBe(true);
   }
 
   async logOut(tab: Tab): Promise<void> {
