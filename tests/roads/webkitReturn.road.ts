@@ -36,7 +36,13 @@ describe.skipIf(!hasWebKit())('WebKit shows a page again', () => {
     answers();
     await comeBack();
     await webkit.find('.message .popup-body', 'You have successfully logout!');
-    expect(await webkit.run(() => document.querySelectorAll('.toast, .message').length)).toBe(1);
+    const read = await webkit.run(() =>
+      Array.from(document.querySelectorAll('.toast, .message .popup-body'), (each) =>
+        each.textContent?.trim(),
+      ),
+    );
+    // a connection may stand again before the answer is there
+    expect(read.filter((text) => text !== 'Connected')).toEqual(['You have successfully logout!']);
     road.takeErrors();
   });
 
