@@ -381,7 +381,9 @@ test('Passwords, codes and tokens stand in no log line, no stored value and no a
   const logged = road.broker.received().filter(({ method }) => /^Log(?!in$|Off)/.test(method));
   expect(logged.length).toBeGreaterThan(0);
   const seen = JSON.stringify([kept, logged]);
-  for (const secret of ['practice1', '4321', session!.token]) expect(seen).not.toContain(secret);
+  for (const secret of ['practice1', session!.token]) expect(seen).not.toContain(secret);
+  // ports, times and checksums have any four digits now and then
+  expect(seen).not.toMatch(/(?<!\d)4321(?!\d)/);
   const bodies = road.broker.received().map(({ body }) => body);
   expect(bodies.filter((body) => body.includes('practice1'))).toEqual([]);
 });

@@ -256,6 +256,8 @@ function note(request: SentOrder): void {
     row: undefined,
   });
   order.isCounted ||= GatewayOrderNo === '';
+  // a refusal that comes now is most likely the answer to this one
+  if (order.doubted === asked) delete order.doubted;
 }
 
 const TOLD = [ORDER_TOLD, BRACKET_TOLD, TRADED, STOP_LOSS_TRIGGERED];

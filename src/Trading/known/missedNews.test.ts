@@ -197,6 +197,24 @@ test.each([
   await until(() => expect(told()).toEqual([expect.stringMatching(/^! Cancelled: .*ABCIND/)]));
 });
 
+test.each([
+  ['change', change, '! Not changed'],
+  ['cancellation', () => CANCEL, '! Not cancelled'],
+] as const)(
+  'Who reads that a gap has hidden the refusal of his %s, and tries again, reads that he is refused again',
+  async (_, terms, outcome) => {
+    channel.logIn(true);
+    await channel.broker.receivesMessage('255');
+    const order = await send({ fill: 0 }, 'PENDING');
+    await ordersNow();
+    await afterGap(() => ask(order, terms(), { refuse: 'Not now' }));
+    await until(() => expect(told().map(outcomeOf)).toContain(outcome));
+    heard = [];
+    await ask(order, terms(), { refuse: 'Still not' });
+    await until(() => expect(heard).toEqual([expect.stringContaining('Still not')]));
+  },
+);
+
 test('Who changes an order back to what a book has said before reads that it was changed', async () => {
   channel.logIn(true);
   await channel.broker.receivesMessage('255');

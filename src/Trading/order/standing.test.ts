@@ -67,6 +67,12 @@ test.each<[string, fn_OnlineResponse[], string | undefined, string]>([
     'Part executed',
     '4 of 10 ABCIND bought. The rest was rejected. Outside the band',
   ],
+  [
+    'the rest was refused, in one record with what has traded',
+    [told({ ...trade(4), SubMsgCategory: '11', isRefusal: true, Reason: 'Outside the band' }), pending],
+    'Part executed',
+    '4 of 10 ABCIND bought. The rest was rejected. Outside the band',
+  ],
   ['a change of it was refused', [refused('2'), trade(10), pending], 'Executed', '10 ABCIND bought.'],
   ['its cancellation was refused', [refused('3'), pending], 'Pending', 'It waits at the exchange.'],
   [

@@ -83,7 +83,8 @@ function entered(request: SentRequest, all: readonly fn_OnlineResponse[]): Stand
   const news = all.map((record) => ({ ...record, ...meaningOf(record) }));
   // a refused change or cancellation, also from elsewhere, leaves the order as it is
   const records = news.filter(({ is, about }) => is !== 'refused' || about === 'order');
-  const refusal = records.find(({ is }) => is === 'refused');
+  // the order book may tell in one record what has traded, and that the rest was rejected
+  const refusal = records.find(({ isRefusal }) => isRefusal);
   const known = records.find(({ is, OrderQuantity }) => is !== 'refused' && OrderQuantity > 0);
   const whole = known?.OrderQuantity ?? numberOr(Qty, 0);
   const traded = records.reduce((sum, { quantity }) => sum + quantity, 0);
