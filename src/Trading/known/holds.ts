@@ -11,7 +11,7 @@ import { meaningOf } from './meaning';
 import { meantBy } from './missedConversion';
 import { lineOf } from './shownLine';
 import { LAG_MS } from './tradeNews';
-import { expectChange, followShown, forgetChange, isExpected, isUnshown } from './unshown';
+import { expectConversion, followShown, forgetChange, isExpected, isUnshown } from './unshown';
 
 /** Who wants to get out has to hear in time that he must find another way. */
 export const LONGEST_WAIT_MS = 10_000;
@@ -139,7 +139,7 @@ class ConversionHold extends Hold {
     const { MktSegID, Token, Symbol: symbol, Quantity, BuySell, SourceProductType, ProductType } = request;
     const moved = numberOr(Quantity, Number.NaN) * (BuySell === '2' ? -1 : 1);
     const expect = (product: string, by: number) =>
-      expectChange(lineOf(MktSegID, Token, product), symbol, by, LONGEST_WAIT_MS);
+      expectConversion(lineOf(MktSegID, Token, product), symbol, by, LONGEST_WAIT_MS);
     this.changes = [expect(SourceProductType, -moved), expect(ProductType, moved)];
     this.keep(LONGEST_WAIT_MS);
   }

@@ -48,13 +48,15 @@ export class Change {
     readonly order?: KnownOrder,
     /** When its order has left, where this device has sent it. */
     readonly leftAt = Number.NEGATIVE_INFINITY,
+    /** A busy gateway may never make it. */
+    private readonly isConversion = false,
   ) {
     this.until = this.at + ms;
   }
 
   /** Positions that are asked for later have it, whatever earlier ones have proved. */
   get latest(): number {
-    return Math.max(this.until, this.at + LONGEST_LAG_MS);
+    return this.isConversion ? this.until : Math.max(this.until, this.at + LONGEST_LAG_MS);
   }
 
   /** The answer that was asked for then has it. */
@@ -150,6 +152,12 @@ export class ShownLine {
     const isEarly = isLater && this.takeUntold(change);
     this.expected.push({ change, isNew: isLater && !isEarly, isEarly });
     if (isLater) this.takeUntoldTogether();
+  }
+
+  /** What has changed without a message was this. */
+  had(change: Change): void {
+    change.show(this.untold.from);
+    this.included.push(change);
   }
 
   /** The order book has told it before, and now its message has come: it has traded only just now. */

@@ -93,8 +93,22 @@ export function expectChange(
   since?: number,
   order?: KnownOrder,
 ): Change {
-  const change = new Change(line, symbol, by, ms, since, order, order && sentAt(order));
-  for (const each of shown.values()) each.expect(change);
+  return expectOnAll(new Change(line, symbol, by, ms, since, order, order && sentAt(order)));
+}
+
+/** It leaves now. */
+export function expectConversion(line: string, symbol: string, by: number, ms: number): Change {
+  const now = performance.now();
+  return expectOnAll(new Change(line, symbol, by, ms, now, undefined, now, true));
+}
+
+/** Positions of one kind may have shown it before, and those of the other lack it still. */
+function expectOnAll(change: Change, have: readonly ShownLine[] = []): Change {
+  for (const each of shown.values()) {
+    const line = each.of(change.line);
+    if (have.includes(line)) line.had(change);
+    else each.expect(change);
+  }
   told.push(change);
   return change;
 }
@@ -134,7 +148,10 @@ function changeIn({ row, order, quantity, at, since }: BookedTrade) {
 function expectOn(line: string, told: readonly ReturnType<typeof changeIn>[]): void {
   const answers = [...shown.values()];
   const lines = answers.map((each) => each.of(line));
-  const isLater = (since: number) => answers.some((each) => each.beganWithout(line, since));
+  // positions that are read only now begin with what was noted, too
+  const isNoted = beforeOrders().some((each) => each.line === line);
+  const isLater = (since: number) =>
+    (isNoted && !Number.isNaN(since)) || answers.some((each) => each.beganWithout(line, since));
   const now = performance.now();
   // what has changed the positions only long after the book had told a sale of this morning was another one
   const trades = told.filter(
@@ -143,17 +160,28 @@ function expectOn(line: string, told: readonly ReturnType<typeof changeIn>[]): v
   const sum = trades.reduce((all, { by }) => all + by, 0);
   const lastLeftAt = Math.max(...trades.map(({ leftAt }) => leftAt));
   const hasShownAll = (each: ShownLine) => each.hasShown(sum, lastLeftAt) && each.explain(sum, lastLeftAt);
-  if (lines.map(hasShownAll).includes(true)) return;
+  const expect = (
+    { symbol, by, ms, order, leftAt }: (typeof trades)[number],
+    since: number,
+    have: readonly ShownLine[] = [],
+  ) => {
+    const isShownByAll = have.length > 0 && have.length === lines.length && !isNoted;
+    if (!isShownByAll && (ms > 0 || isLater(since)))
+      booked.add(expectOnAll(new Change(line, symbol, by, ms, since, order, leftAt), have));
+  };
+  const haveAll = lines.filter(hasShownAll);
+  if (haveAll.length > 0) {
+    for (const each of trades) expect(each, each.since, haveAll);
+    return;
+  }
   let isClear = true;
-  for (const { symbol, by, ms, since, order, leftAt } of trades) {
+  for (const trade of trades) {
+    const { by, since, leftAt } = trade;
     isClear &&= lines.every((each) => each.isClearSince(leftAt));
-    if (lines.map((each) => each.explain(by, leftAt)).includes(true)) {
-      // where it may be older than they are, one of the next trades may have changed them in its place
-      isClear = isLater(since);
-      continue;
-    }
-    const surelySince = isClear ? since : Number.NaN;
-    if (ms > 0 || isLater(surelySince)) booked.add(expectChange(line, symbol, by, ms, surelySince, order));
+    const have = lines.filter((each) => each.explain(by, leftAt));
+    expect(trade, isClear || have.length > 0 ? since : Number.NaN, have);
+    // where it may be older than they are, one of the next trades may have changed them in its place
+    if (have.length > 0) isClear = isLater(since);
   }
 }
 

@@ -146,9 +146,13 @@ export class Held {
       const isProven = (change: Change) =>
         isMissingIn(change, type) && change.until <= askedAt && this.isSurelyOf(change, position);
       const rest = doubtOf((each) => this.isChangedBy(each, position) && !isProven(each), askedAt, type);
-      const isAll = rest.less === 0 && rest.more === 0;
+      const all = open + less + more;
+      // a purchase that they seem to lack they may have had for long: no more leaves than they show
+      const isMore = all * open >= 0 && Math.abs(all) > Math.abs(open);
+      const isKnown = rest.less === 0 && rest.more === 0;
       const sure = open > 0 ? Math.max(0, open + less) : Math.min(0, open + more);
-      reckoned.set(position.Whole, { open: isAll ? open + less + more : sure, isAll });
+      const least = isMore ? open : all;
+      reckoned.set(position.Whole, { open: isKnown ? least : sure, isAll: isKnown && !isMore });
     }
     return new Held(this.positions, this.orders, reckoned);
   }

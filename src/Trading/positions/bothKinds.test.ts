@@ -1,0 +1,150 @@
+import { expect, onTestFinished, test } from 'vitest';
+import { methods as services } from '../../../practice/services/netPosition';
+import type { Call, Reply } from '../../../practice/types';
+import { placeOrder } from '../../../tests/orders';
+import { turnClock } from '../../../tests/turnedClock';
+import { ordersNow } from '../known/ordersNow';
+import { DAILY, EXPIRY, type PositionType, readPositions } from '../known/readPositions';
+import {
+  beside,
+  books,
+  connect,
+  desk,
+  heldOf,
+  openModel,
+  pause,
+  ROADS,
+  scope,
+  scrips,
+  trade,
+} from './fixture';
+
+turnClock();
+
+const SHARE = { segment: 1, symbol: 'ABCIND' };
+const [BUY, SELL] = ['1', '2'];
+let product = '';
+
+/** He has looked at both kinds of positions, and then at neither. */
+async function hold(quantity: number): Promise<void> {
+  const scrip = desk.scrip(SHARE);
+  const { positions } = books();
+  positions.all.length = 0;
+  positions.of(scrip, 'M').book('B', quantity, desk.broker.world.quote(scrip).last);
+  desk.hearNews();
+  onTestFinished(() => {
+    Object.assign(beside, { type: undefined, meanwhile: () => {} });
+  });
+  Object.assign(beside, { single: SHARE, type: DAILY, meanwhile: () => {} });
+  connect();
+  await ordersNow();
+  const model = await openModel();
+  ({ product } = model.NpsList[0]!.ordered);
+  model.DestroyView();
+  await readPositions(EXPIRY);
+  await pause(10_000);
+}
+
+/** Positions of one kind are so late from now on. */
+async function keep(kind: PositionType, ms: number): Promise<void> {
+  const answer = services['TradingJSONWCF.svc/GetNetPositionCalyrApp']!;
+  const end = performance.now() + ms;
+  let kept: Reply | undefined;
+  desk.broker.behave('GetNetPositionCalyrApp', {
+    answer: async (call: Call) => {
+      if (call.fields['5023'] !== String(kind) || performance.now() > end) return answer(call);
+      kept ??= await answer(call);
+      return kept;
+    },
+  });
+  await readPositions(kind);
+}
+
+async function convert(quantity: number): Promise<void> {
+  const model = await openModel();
+  const form = (await model.Convert(model.NpsList[0]!))!;
+  form.OnChangeQty('Net Quantity');
+  form.ModifiedQuantity = String(quantity);
+  await form.OnSubmit(scope());
+  model.DestroyView();
+}
+
+async function order(BuySell: 'BUY' | 'SELL', Qty: number): Promise<void> {
+  desk.books.treat({ fill: 'all' });
+  const form = await desk.open(desk.scrip(SHARE), { BuySell, Qty, ProductType: product, PageSource: 5 });
+  await form.SubmitOrder();
+  form.ConfirmOrder();
+  await form.ending;
+  await pause(1000);
+}
+
+async function orderElsewhere(side: string, quantity: number, treatment = {}): Promise<void> {
+  desk.books.treat({ fill: 'all', ...treatment });
+  await placeOrder(desk.broker.world, desk.scrip(SHARE), { 11: side, 12: String(quantity), 368: 'M' });
+  await pause(20);
+}
+
+/** Each gives how many are left to close. */
+const DAYS: Record<string, () => Promise<number>> = {
+  async 'has converted a part, and a minute later sold another'() {
+    await convert(20);
+    await pause(60_000);
+    await keep(EXPIRY, 2000);
+    await orderElsewhere(SELL, 20);
+    await readPositions(DAILY);
+    beside.type = EXPIRY;
+    return 20;
+  },
+  async 'has converted all, which his portfolio does not show yet'() {
+    await keep(EXPIRY, 2000);
+    await convert(60);
+    beside.type = EXPIRY;
+    return 0;
+  },
+  async 'has bought here, and sold a part on another device while the connection was gone'() {
+    await order('BUY', 20);
+    beside.meanwhile = () => {
+      const scrip = desk.scrip(SHARE);
+      // not even the order book tells of it
+      books().positions.of(scrip, 'M').book('S', 20, desk.broker.world.quote(scrip).last);
+      connect();
+    };
+    return 60;
+  },
+  async 'has bought what his portfolio shows first, and then the order book'() {
+    await orderElsewhere(SELL, 20);
+    await readPositions(EXPIRY);
+    await pause(3000);
+    await orderElsewhere(BUY, 20, { toldLateMs: 1000 });
+    await readPositions(EXPIRY);
+    await ordersNow();
+    await pause(1000);
+    return 60;
+  },
+  async 'has sold all, and bought as many on another device while the connection was gone'() {
+    await orderElsewhere(BUY, 20);
+    await readPositions(EXPIRY);
+    await order('SELL', 80);
+    await pause(3000);
+    await orderElsewhere(BUY, 80, { told: 'never' });
+    connect();
+    await pause(8000);
+    await readPositions(DAILY);
+    // news of another contract
+    desk.books.treat({ fill: 'all' });
+    await placeOrder(desk.broker.world, scrips()[0]!, { 12: '75' });
+    await pause(500);
+    beside.type = EXPIRY;
+    return 80;
+  },
+};
+
+test.each(Object.keys(DAYS))('Who closes all sells just what he holds, also who %s', async (day) => {
+  await hold(60);
+  const left = await DAYS[day]!();
+  const sent = desk.sent.length;
+  await ROADS['form']!();
+  await trade();
+  expect(desk.sent.slice(sent).map((fields) => fields['12'])).toEqual(left ? [String(left)] : []);
+  expect(heldOf('ABCIND', 'M')).toBe(0);
+});
