@@ -228,7 +228,7 @@ export class ShownLine {
 
   /** The positions that were asked for then say this quantity. */
   take(quantity: number, askedAt: number): void {
-    this.forgetOld(askedAt);
+    this.forgetOld(quantity, askedAt);
     this.showIncluded(askedAt);
     const { expected } = this;
     for (const each of expected) each.isMissing = false;
@@ -332,11 +332,16 @@ export class ShownLine {
   }
 
   /** Every answer has them from now on. */
-  private forgetOld(askedAt: number): void {
-    for (const each of this.expected.filter(({ change }) => change.latest <= askedAt)) {
+  private forgetOld(quantity: number, askedAt: number): void {
+    const old = this.expected.filter(({ change }) => change.latest <= askedAt);
+    for (const each of old) {
       if (each.isNew) this.base += each.change.by;
       each.change.show(askedAt);
       this.forget(each.change);
     }
+    if (old.every(({ isNew, isEarly }) => isNew || isEarly)) return;
+    // nobody can say any more what `base` had: it begins anew
+    this.base = quantity;
+    for (const each of this.expected) each.isNew = false;
   }
 }

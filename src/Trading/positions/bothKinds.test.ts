@@ -121,6 +121,17 @@ const DAYS: Record<string, () => Promise<number>> = {
     await pause(1000);
     return 60;
   },
+  async 'has bought right after his first look, and looks again a minute later'() {
+    connect();
+    await readPositions(DAILY);
+    await orderElsewhere(BUY, 20);
+    await pause(6000);
+    await orderElsewhere(BUY, 20);
+    await pause(50_000);
+    await orderElsewhere(SELL, 20);
+    await pause(7000);
+    return 80;
+  },
   async 'has sold all, and bought as many on another device while the connection was gone'() {
     await orderElsewhere(BUY, 20);
     await readPositions(EXPIRY);
