@@ -256,8 +256,6 @@ function note(request: SentOrder): void {
     row: undefined,
   });
   order.isCounted ||= GatewayOrderNo === '';
-  // a refusal that comes now is most likely the answer to this one
-  if (order.doubted === asked) delete order.doubted;
 }
 
 const TOLD = [ORDER_TOLD, BRACKET_TOLD, TRADED, STOP_LOSS_TRIGGERED];
@@ -292,7 +290,9 @@ function hearAnswer(order: KnownOrder, record: fn_OnlineResponse, lookAgain: () 
   const isCancelled = is === 'cancelled';
   const isDoubted = order.doubted !== undefined && order.doubted === RequestType;
   const isUnasked = isCancelled && order.asked !== CANCELLATION;
-  if (isOver ? order.isOver : isDoubted && is === 'refused') record.isShown = true;
+  // who has asked again is most likely refused again
+  const isRead = isDoubted && is === 'refused' && order.asked !== RequestType;
+  if (isOver ? order.isOver : isRead) record.isShown = true;
   else if (isDoubted || (isUnasked && isNews(MsgCode, SubMsgCategory))) record.isUnexpected = true;
   // what it has protected may stand without it
   if (isUnasked && !order.isOver) {

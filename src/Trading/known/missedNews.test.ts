@@ -215,6 +215,24 @@ test.each([
   },
 );
 
+test.each([
+  ['change', change, '! Changed'],
+  ['cancellation', () => CANCEL, '! Cancelled'],
+] as const)(
+  'Who tries again while a slow gateway still has his %s reads that it was carried out after all',
+  async (_, terms, outcome) => {
+    channel.logIn(true);
+    await channel.broker.receivesMessage('255');
+    const order = await send({ fill: 0 }, 'PENDING');
+    await ordersNow();
+    await pause(4000);
+    await ask(order, terms(), { fill: 0, lateMs: 12_000 });
+    await until(() => expect(told().map(outcomeOf)).toContainEqual(expect.stringMatching(/^! Not c/)));
+    await ask(order, terms(), { refuse: 'Not twice', lateMs: 12_000 });
+    await until(() => expect(told().map(outcomeOf)).toContain(outcome));
+  },
+);
+
 test('Who changes an order back to what a book has said before reads that it was changed', async () => {
   channel.logIn(true);
   await channel.broker.receivesMessage('255');
@@ -314,6 +332,23 @@ test('Who wants to leave the position of a bracket order, and may not, reads so,
   await pause(12_000);
   expect(order.cover!.status).toBe('COMPLETED');
   expect(channel.toasts.filter((text) => isNotLeft.test(text))).toHaveLength(1);
+});
+
+test('Who leaves the position of a bracket order at his second try reads no late refusal of the first', async () => {
+  channel.logIn(true);
+  await channel.broker.receivesMessage('255');
+  const order = await holdBracket();
+  await afterGap(() => {});
+  await pause(4000);
+  channel.toasts.length = 0;
+  const leave = { ...CANCEL, IsExit: true, ...bracketAt(priceNow()) };
+  await ask(order, leave, { refuse: 'Not now', toldLateMs: 25_000 });
+  const isNotLeft = expect.stringMatching(/^You have not left the position/);
+  await until(() => expect(channel.toasts).toEqual([isNotLeft]));
+  await ask(order, leave, {});
+  await pause(25_000);
+  expect(order.cover!.status).toBe('COMPLETED');
+  expect(channel.toasts.slice(1)).not.toContainEqual(isNotLeft);
 });
 
 const marginPlusAt = (price: number) => ({
