@@ -11,7 +11,14 @@ import { meaningOf } from './meaning';
 import { meantBy } from './missedConversion';
 import { lineOf } from './shownLine';
 import { LAG_MS } from './tradeNews';
-import { expectConversion, followShown, forgetChange, isExpected, isUnshown } from './unshown';
+import {
+  confirmConversion,
+  expectConversion,
+  followShown,
+  forgetChange,
+  isExpected,
+  isUnshown,
+} from './unshown';
 
 /** Who wants to get out has to hear in time that he must find another way. */
 export const LONGEST_WAIT_MS = 10_000;
@@ -152,7 +159,7 @@ class ConversionHold extends Hold {
     if (isRefusal) this.refused();
     // what the positions tell of this one, `look` has seen there
     else if (!isBooked) {
-      for (const change of this.changes) change.until = performance.now() + LAG_MS;
+      for (const change of this.changes) confirmConversion(change);
       this.keep(LAG_MS);
       this.look();
     }

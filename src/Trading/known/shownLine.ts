@@ -48,15 +48,13 @@ export class Change {
     readonly order?: KnownOrder,
     /** When its order has left, where this device has sent it. */
     readonly leftAt = Number.NEGATIVE_INFINITY,
-    /** A busy gateway may never make it. */
-    private readonly isConversion = false,
   ) {
     this.until = this.at + ms;
   }
 
   /** Positions that are asked for later have it, whatever earlier ones have proved. */
   get latest(): number {
-    return this.isConversion ? this.until : Math.max(this.until, this.at + LONGEST_LAG_MS);
+    return Math.max(this.until, this.at + LONGEST_LAG_MS);
   }
 
   /** The answer that was asked for then has it. */
@@ -160,7 +158,7 @@ export class ShownLine {
     this.included.push(change);
   }
 
-  /** The order book has told it before, and now its message has come: it has traded only just now. */
+  /** It was expected before, and now its message has come: it was made only just now. */
   confirm(change: Change): void {
     for (const each of this.expected) if (each.change === change) each.isNew = true;
   }

@@ -96,10 +96,21 @@ export function expectChange(
   return expectOnAll(new Change(line, symbol, by, ms, since, order, order && sentAt(order)));
 }
 
-/** It leaves now. */
+/** It leaves now, and a busy gateway may never make it. */
 export function expectConversion(line: string, symbol: string, by: number, ms: number): Change {
-  const now = performance.now();
-  return expectOnAll(new Change(line, symbol, by, ms, now, undefined, now, true));
+  return expectOnAll(new Change(line, symbol, by, ms, undefined, undefined, performance.now()));
+}
+
+/** It was made. */
+export function confirmConversion(change: Change): void {
+  change.until = performance.now() + LAG_MS;
+  confirm(change, change.leftAt);
+}
+
+/** Positions that were read before then surely lacked it. */
+function confirm(change: Change, since: number): void {
+  for (const each of shown.values())
+    if (each.beganWithout(change.line, since)) each.of(change.line).confirm(change);
 }
 
 /** Positions of one kind may have shown it before, and those of the other lack it still. */
@@ -325,7 +336,7 @@ function hearTrade(record: fn_OnlineResponse, line: string, symbol: string, at: 
   );
   if (change) {
     booked.delete(change);
-    for (const each of shown.values()) if (each.beganWithout(line, since)) each.of(line).confirm(change);
+    confirm(change, since);
   } else if (mayTrade(order)) expectChange(line, symbol, by, ms);
 }
 

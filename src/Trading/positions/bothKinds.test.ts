@@ -95,6 +95,28 @@ const DAYS: Record<string, () => Promise<number>> = {
     beside.type = EXPIRY;
     return 20;
   },
+  async 'has sold a part while a slow gateway refused to convert another'() {
+    desk.books.treat({ refuse: 'Margin is short', lateMs: 4000 });
+    const refused = convert(20);
+    await pause(1500);
+    await orderElsewhere(SELL, 20);
+    await refused;
+    await pause(5000);
+    return 40;
+  },
+  async 'has converted a part and sold another at once, and one more after a gap'() {
+    await keep(DAILY, 2800);
+    const converted = convert(10);
+    await pause(1000);
+    await order('SELL', 10);
+    await converted;
+    await pause(3000);
+    await readPositions(DAILY);
+    connect();
+    await pause(500);
+    await orderElsewhere(SELL, 10, { bookedLateMs: 2000 });
+    return 30;
+  },
   async 'has converted all, which his portfolio does not show yet'() {
     await keep(EXPIRY, 2000);
     await convert(60);
