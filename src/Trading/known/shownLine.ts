@@ -2,7 +2,7 @@ import type { SegmentId } from '../../Common/segments';
 import type { Id } from '../scrips/scrip';
 import type { KnownOrder } from './knownOrders';
 import { tradedAs } from './productNames';
-import { LONGEST_LAG_MS } from './tradeNews';
+import { LAG_MS, LONGEST_LAG_MS } from './tradeNews';
 
 /**
  * Messages tell of trades, and the positions show them: both come seconds late, now the one first and now the other. A
@@ -102,9 +102,10 @@ export class ShownLine {
   private included: Change[] = [];
   /**
    * So much has changed without a message, which may still come; not a number where nobody can say how much. The first answer
-   * that shows it was asked for at `from`, and the last one came at `at`.
+   * that shows it was asked for at `from`, the one before it at `after`, and the last one came at `at`.
    */
-  private untold = { by: 0, at: 0, from: 0 };
+  private untold = { by: 0, at: 0, from: 0, after: Number.NEGATIVE_INFINITY };
+  private askedAt = Number.NEGATIVE_INFINITY;
 
   /** `base` is what the positions have shown; `expected` comes on top of it. */
   constructor(private base: number) {}
@@ -148,7 +149,8 @@ export class ShownLine {
   /** `isLater`: it has traded since the positions were first read, and `base` lacks it unless they were quicker. */
   expect(change: Change, isLater: boolean): void {
     const isEarly = isLater && this.takeUntold(change);
-    this.expected.push({ change, isNew: isLater && !isEarly, isEarly });
+    const isNew = isLater && !isEarly;
+    this.expected.push({ change, isNew, isEarly, isMissing: isNew && change.shownAt !== undefined });
     if (isLater) this.takeUntoldTogether();
   }
 
@@ -189,7 +191,8 @@ export class ShownLine {
       sum += by;
       lastLeftAt = Math.max(lastLeftAt, leftAt);
       if (this.timesUntold(sum, lastLeftAt) !== 1) continue;
-      for (const each of this.expected.slice(first)) Object.assign(each, { isNew: false, isEarly: true });
+      for (const each of this.expected.slice(first))
+        Object.assign(each, { isNew: false, isEarly: true, isMissing: false });
       this.untold.by = 0;
       return;
     }
@@ -203,7 +206,17 @@ export class ShownLine {
     const early = this.expected.filter(({ isEarly }) => isEarly);
     if (early.length === 0 || Number.isNaN(this.untold.by)) return;
     const by = early.reduce((sum, { change }) => sum + change.by, this.untold.by);
-    this.untold = { by, at: performance.now(), from: this.isClear ? askedAt : this.untold.from };
+    this.changeUntold(by, askedAt, this.isClear);
+  }
+
+  private changeUntold(by: number, askedAt: number, isFirst: boolean): void {
+    const { from, after } = isFirst ? { from: askedAt, after: this.askedAt } : this.untold;
+    this.untold = { by, at: performance.now(), from, after };
+  }
+
+  /** No sooner has traded what has changed them without a message. */
+  get untoldSince(): number {
+    return this.untold.after - LAG_MS;
   }
 
   /** The positions have changed by just so much without a message, and not before these orders had left. */
@@ -251,6 +264,7 @@ export class ShownLine {
         for (const { change } of news) change.judgeByTime(askedAt);
       else this.compare(quantity, askedAt, news, steps);
     }
+    this.askedAt = askedAt;
   }
 
   /** The positions show trades one after the other: `steps` tells how many of the news they have. */
@@ -281,10 +295,8 @@ export class ShownLine {
   /** The positions have changed by what nobody has told. Its message may be on its way, and then the sum is right again. */
   private move(quantity: number, askedAt: number): void {
     const isAlone = this.expected.length === 0;
-    const now = performance.now();
-    const earlier = now - this.untold.at > LATE_MS ? 0 : this.untold.by;
-    const from = earlier === 0 ? askedAt : this.untold.from;
-    this.untold = { by: isAlone ? earlier + quantity - this.base : Number.NaN, at: now, from };
+    const earlier = performance.now() - this.untold.at > LATE_MS ? 0 : this.untold.by;
+    this.changeUntold(isAlone ? earlier + quantity - this.base : Number.NaN, askedAt, earlier === 0);
     for (const { change } of this.expected) change.judgeByTime(askedAt);
     if (this.expected.some(({ change }) => change.until > askedAt)) return;
     this.include(quantity, []);
@@ -337,8 +349,15 @@ export class ShownLine {
       each.change.show(askedAt);
       this.forget(each.change);
     }
-    if (old.every(({ isNew, isEarly }) => isNew || isEarly)) return;
-    // nobody can say any more what `base` had: it begins anew
+    const unsure = old.filter(({ isNew, isEarly }) => !isNew && !isEarly);
+    if (unsure.length === 0) return;
+    // mostly the answer fits only where `base` had them, or only where it lacked them
+    const by = unsure.reduce((sum, { change }) => sum + change.by, 0);
+    const steps = this.after(this.expected);
+    const [fitsWith, fitsWithout] = [steps.includes(quantity), steps.includes(quantity - by)];
+    if (fitsWithout && !fitsWith) this.base += by;
+    if (!fitsWith || !fitsWithout) return;
+    // nobody can say any more: it begins anew
     this.base = quantity;
     for (const each of this.expected) each.isNew = false;
   }

@@ -115,10 +115,10 @@ function confirm(change: Change, since: number): void {
 
 /** Positions of one kind may have shown it before, and those of the other lack it still. */
 function expectOnAll(change: Change, have: readonly ShownLine[] = []): Change {
+  for (const line of have) line.had(change);
   for (const each of shown.values()) {
-    const line = each.of(change.line);
-    if (have.includes(line)) line.had(change);
-    else each.expect(change);
+    const isKnown = have.length > 0 && !each.beganWithout(change.line, change.since);
+    if (!isKnown && !have.includes(each.of(change.line))) each.expect(change);
   }
   told.push(change);
   return change;
@@ -173,9 +173,10 @@ function expectOn(line: string, told: readonly ReturnType<typeof changeIn>[]): v
   const hasShownAll = (each: ShownLine) => each.hasShown(sum, lastLeftAt) && each.explain(sum, lastLeftAt);
   const expect = (
     { symbol, by, ms, order, leftAt }: (typeof trades)[number],
-    since: number,
+    bookedSince: number,
     have: readonly ShownLine[] = [],
   ) => {
+    const since = Math.max(bookedSince, ...have.map(({ untoldSince }) => untoldSince));
     const isShownByAll = have.length > 0 && have.length === lines.length && !isNoted;
     if (!isShownByAll && (ms > 0 || isLater(since)))
       booked.add(expectOnAll(new Change(line, symbol, by, ms, since, order, leftAt), have));
@@ -331,8 +332,10 @@ function hearTrade(record: fn_OnlineResponse, line: string, symbol: string, at: 
     return;
   }
   // the order book was quicker
+  const isShown = (each: Change) =>
+    each.shownAt !== undefined && ![...shown.keys()].some((type) => isMissingIn(each, type));
   const change = changes().find(
-    (each) => booked.has(each) && each.order === order && each.by === by && each.shownAt === undefined,
+    (each) => booked.has(each) && each.order === order && each.by === by && !isShown(each),
   );
   if (change) {
     booked.delete(change);

@@ -84,6 +84,13 @@ async function orderElsewhere(side: string, quantity: number, treatment = {}): P
   await pause(20);
 }
 
+/** A trade in another contract. */
+async function hearOfAnother(): Promise<void> {
+  desk.books.treat({ fill: 'all' });
+  await placeOrder(desk.broker.world, scrips()[0]!, { 12: '75' });
+  await pause(500);
+}
+
 /** Each gives how many are left to close. */
 const DAYS: Record<string, () => Promise<number>> = {
   async 'has converted a part, and a minute later sold another'() {
@@ -154,6 +161,49 @@ const DAYS: Record<string, () => Promise<number>> = {
     await pause(7000);
     return 80;
   },
+  async 'has sold a part, which "Net position" and the order book show before its message comes'() {
+    await readPositions(DAILY);
+    await keep(EXPIRY, 3000);
+    await orderElsewhere(SELL, 20, { toldLateMs: 1000 });
+    await readPositions(DAILY);
+    await ordersNow();
+    beside.type = EXPIRY;
+    return 40;
+  },
+  async 'has bought right before his first look, and sold as many a minute later, which they show at once'() {
+    connect();
+    await orderElsewhere(BUY, 20, { toldLateMs: 800 });
+    await readPositions(DAILY);
+    await pause(65_000);
+    await orderElsewhere(SELL, 20, { toldLateMs: 800 });
+    await readPositions(DAILY);
+    await pause(1000);
+    return 60;
+  },
+  async 'has bought a part of an order, which they show before its message comes, and sold as many'() {
+    await readPositions(DAILY);
+    await orderElsewhere(BUY, 40, { fill: 20, toldLateMs: 1000 });
+    await readPositions(DAILY);
+    await ordersNow();
+    await pause(10_000);
+    await keep(EXPIRY, 5000);
+    await orderElsewhere(SELL, 20);
+    beside.type = EXPIRY;
+    return 60;
+  },
+  async 'has bought what only "Net position" has from the first look on, and then sells a part'() {
+    connect();
+    await keep(EXPIRY, 1000);
+    await orderElsewhere(BUY, 20, { told: 'never' });
+    await readPositions(DAILY);
+    await pause(4000);
+    await readPositions(EXPIRY);
+    await ordersNow();
+    await hearOfAnother();
+    await keep(DAILY, 5000);
+    await orderElsewhere(SELL, 20);
+    return 60;
+  },
   async 'has sold all, and bought as many on another device while the connection was gone'() {
     await orderElsewhere(BUY, 20);
     await readPositions(EXPIRY);
@@ -163,10 +213,7 @@ const DAYS: Record<string, () => Promise<number>> = {
     connect();
     await pause(8000);
     await readPositions(DAILY);
-    // news of another contract
-    desk.books.treat({ fill: 'all' });
-    await placeOrder(desk.broker.world, scrips()[0]!, { 12: '75' });
-    await pause(500);
+    await hearOfAnother();
     beside.type = EXPIRY;
     return 80;
   },
