@@ -255,6 +255,7 @@ export class ShownLine {
     } else if (expected.some(({ change, isNew }) => !isNew && change.until > askedAt)) {
       // nobody can say yet whether `base` has that one, nor which of the others this answer has
       miss(news, askedAt);
+      if (quantity === this.base) this.forgetShown(askedAt);
     } else {
       for (const { change, isNew } of expected) if (!isNew) change.judgeByTime(askedAt);
       const old = all.at(-1)! - steps.at(-1)!;
@@ -265,6 +266,15 @@ export class ShownLine {
       else this.compare(quantity, askedAt, news, steps);
     }
     this.askedAt = askedAt;
+  }
+
+  /** `base` has what this answer has by its time. */
+  private forgetShown(askedAt: number): void {
+    const isShown = ({ change, isNew, isEarly }: Expected) => !isNew && !isEarly && change.until <= askedAt;
+    for (const each of this.expected.filter(isShown)) {
+      each.change.show(askedAt);
+      this.forget(each.change);
+    }
   }
 
   /** The positions show trades one after the other: `steps` tells how many of the news they have. */

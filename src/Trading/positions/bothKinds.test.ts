@@ -124,6 +124,21 @@ const DAYS: Record<string, () => Promise<number>> = {
     await orderElsewhere(SELL, 10, { bookedLateMs: 2000 });
     return 30;
   },
+  async 'has converted a part while he looked at "Net position" for the first time since he sold some'() {
+    await orderElsewhere(SELL, 10);
+    await pause(4000);
+    connect();
+    beside.type = EXPIRY;
+    desk.books.treat({ lateMs: 3000 });
+    const converted = convert(10);
+    await pause(1000);
+    await readPositions(DAILY);
+    await converted;
+    await pause(5000);
+    await orderElsewhere(SELL, 10, { bookedLateMs: 3000 });
+    beside.type = DAILY;
+    return 30;
+  },
   async 'has converted all, which his portfolio does not show yet'() {
     await keep(EXPIRY, 2000);
     await convert(60);
