@@ -117,6 +117,7 @@ function confirm(change: Change, since: number): void {
 function expectOnAll(change: Change, have: readonly ShownLine[] = []): Change {
   for (const line of have) line.had(change);
   for (const each of shown.values()) {
+    // where one of them has it, the other one had it on its first answer, too, unless it is surely newer
     const isKnown = have.length > 0 && !each.beganWithout(change.line, change.since);
     if (!isKnown && !have.includes(each.of(change.line))) each.expect(change);
   }
