@@ -255,7 +255,7 @@ export class ShownLine {
     } else if (expected.some(({ change, isNew }) => !isNew && change.until > askedAt)) {
       // nobody can say yet whether `base` has that one, nor which of the others this answer has
       miss(news, askedAt);
-      if (quantity === this.base) this.forgetShown(askedAt);
+      if (news.length === 0 && quantity === this.base) this.forgetShown(askedAt);
     } else {
       for (const { change, isNew } of expected) if (!isNew) change.judgeByTime(askedAt);
       const old = all.at(-1)! - steps.at(-1)!;
