@@ -712,16 +712,18 @@ test('A stop loss is told in a few words, also on the result; what gives a reaso
     ['3', trigger - 500],
     ['4', 0],
   ]) {
-    await placeOrder(world, scrip(), { 11: '2', 72: String(type), 14: String(price), 15: String(trigger) });
+    const terms = { 72: String(type), 14: String(price), 15: String(trigger) };
+    // so few trade at once, whatever the market offers
+    await placeOrder(world, scrip(), { 11: '2', 12: '1', ...terms });
     world.trade(scrip(), trigger, 10);
     await pause(300);
     world.trade(scrip(), last, 10);
   }
-  const sold = expect.stringMatching(/^Sold 10 ABCIND at [\d,.]+$/);
+  const sold = expect.stringMatching(/^Sold 1 ABCIND at [\d,.]+$/);
   const words = [
-    `Stop loss triggered: Sell 10 ABCIND at ${inRupees(trigger - 500)}`,
+    `Stop loss triggered: Sell 1 ABCIND at ${inRupees(trigger - 500)}`,
     sold,
-    'Stop loss triggered: Sell 10 ABCIND at market',
+    'Stop loss triggered: Sell 1 ABCIND at market',
     sold,
   ];
   expect(channel.toasts).toEqual(words);
@@ -734,13 +736,13 @@ test('A stop loss is told in a few words, also on the result; what gives a reaso
   await ask(bracket, { ModifyFlag: true, ...bracketAt(priceNow()) }, { fill: 0 });
   await until(() => expect(result.records).toHaveLength(11));
   expect(result.records.map(textOfNews).toReversed()).toEqual([
-    `Sell 10 ABCIND at ${inRupees(trigger - 500)}, trigger ${inRupees(trigger)}`,
+    `Sell 1 ABCIND at ${inRupees(trigger - 500)}, trigger ${inRupees(trigger)}`,
     ...words.slice(0, 2),
-    `Sell 10 ABCIND below ${inRupees(trigger)}`,
+    `Sell 1 ABCIND below ${inRupees(trigger)}`,
     ...words.slice(2),
     expect.stringMatching(/^New Order Resp\. .* FROZEN$/),
     expect.stringMatching(/^New Order Resp\. .* OMS REJECT Margin is short$/),
-    expect.stringMatching(/^Changed by the broker: Sell 10 ABCIND at [\d,.]+, trigger [\d,.]+$/),
+    expect.stringMatching(/^Changed by the broker: Sell 1 ABCIND at [\d,.]+, trigger [\d,.]+$/),
     expect.stringMatching(/^Buy 10 ABCIND at [\d,.]+$/),
     expect.stringMatching(/^Modify Order Resp\. .* SL Trigger Price:.* Profit Order Price:/),
   ]);
